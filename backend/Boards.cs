@@ -18,7 +18,7 @@ public sealed class Boards(GameServer server)
     private const int LeagueTeams = 60, FamousTeams = 100, EventTeams = 80;
 
     /// <summary>What the best team of a league wins in a week.</summary>
-    private static readonly Dictionary<LeaderboardTier, int> Purses = new()
+    private static readonly Dictionary<LeaderboardTier, int> TopPrizes = new()
     {
         [LeaderboardTier.Bronze] = 25000, [LeaderboardTier.Silver] = 90000, [LeaderboardTier.Gold] = 250000,
         [LeaderboardTier.Platinum] = 600000,
@@ -31,7 +31,7 @@ public sealed class Boards(GameServer server)
     /// <summary>The highest place and version that a request can ask for; the numbers of events have no limit.</summary>
     private const int LastPlace = 100_000_000, LastVersion = 100_000;
 
-    private readonly RankCounter _counts = new();
+    private readonly RankCounter _ranks = new();
 
     /// <summary>
     /// Whether a player's value on this board is shown to himself only: his spending, his
@@ -64,12 +64,12 @@ public sealed class Boards(GameServer server)
             return Reply(board, version, Describe(session, at < 0 ? [Unplaced(friends.Count)] : friends.Slice(First(at, friends.Count), Math.Min(count, friends.Count))));
         }
         var teams = Teams(session, board, version, player);
-        var own = Array.Find(teams, team => team.PlayerId == id) ?? new() { PlayerId = id, StatValue = ValueOf(session, board, version, id) };
+        var ownEntry = Array.Find(teams, team => team.PlayerId == id) ?? new() { PlayerId = id, StatValue = ValueOf(session, board, version, id) };
         // A player who hasn't scored yet is placed behind all who have.
-        if (own.StatValue <= 0 && !IsComputer(id)) return Reply(board, version, Describe(session, [Unplaced(teams.Length + _counts.All(session, board, version))]));
-        var place = PlaceOf(session, board, version, teams, own, isExact: count > 1);
-        return Reply(board, version, count == 1 ? Describe(session, [Row(own, place)])
-            : Rows(session, board, version, teams, First(place, teams.Length + _counts.All(session, board, version)), count));
+        if (ownEntry.StatValue <= 0 && !IsComputer(id)) return Reply(board, version, Describe(session, [Unplaced(teams.Length + _ranks.All(session, board, version))]));
+        var place = PlaceOf(session, board, version, teams, ownEntry, isExact: count > 1);
+        return Reply(board, version, count == 1 ? Describe(session, [Row(ownEntry, place)])
+            : Rows(session, board, version, teams, First(place, teams.Length + _ranks.All(session, board, version)), count));
 
         int First(int place, int all) => Math.Clamp(place - count / 2, 0, Math.Max(0, all - count));
         LeaderboardEntry Unplaced(int last) => new() { PlayerId = id, Position = last };
@@ -104,7 +104,7 @@ public sealed class Boards(GameServer server)
     /// <summary>How many stand on a board; for the governing body's boards, how many votes were cast.</summary>
     private int Count(ISession session, string board, int version)
     {
-        if (board is not (PlayerStatistics.VoteForA or PlayerStatistics.VoteForB)) return Teams(session, board, version, "").Length + _counts.All(session, board, version);
+        if (board is not (PlayerStatistics.VoteForA or PlayerStatistics.VoteForB)) return Teams(session, board, version, "").Length + _ranks.All(session, board, version);
         var (a, b) = GoverningBody.Votes(version);
         // The computer teams' followers vote evenly through the week.
         var gone = Math.Clamp((server.Clock.UtcNow - Calendar.WeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
@@ -121,16 +121,16 @@ public sealed class Boards(GameServer server)
     public int Position(ISession session, string board, int version, string player, out int count)
     {
         var teams = Teams(session, board, version, player);
-        var own = new LeaderboardEntry { PlayerId = player, StatValue = ValueOf(session, board, version, player) };
-        count = teams.Length + _counts.All(session, board, version);
-        return own.StatValue <= 0 ? count : PlaceOf(session, board, version, teams, own);
+        var ownEntry = new LeaderboardEntry { PlayerId = player, StatValue = ValueOf(session, board, version, player) };
+        count = teams.Length + _ranks.All(session, board, version);
+        return ownEntry.StatValue <= 0 ? count : PlaceOf(session, board, version, teams, ownEntry);
     }
 
     /// <returns>Counted from 0; -1 unless both the player and a friend of his are on the board.</returns>
     public int PlaceAmongFriends(ISession session, string board, int version, string player)
     {
         var rows = Friends(session, board, version, player);
-        return rows.Count > 1 && rows.Find(row => row.PlayerId == player) is { } own ? own.Position : -1;
+        return rows.Count > 1 && rows.Find(row => row.PlayerId == player) is { } ownEntry ? ownEntry.Position : -1;
     }
 
     // ---- order: by score, players before computer teams; players with the same score share place and prize, and are listed by ID ----
@@ -150,24 +150,24 @@ public sealed class Boards(GameServer server)
         return rows.ConvertAll(row => Row(row, rows.FindIndex(other => other.StatValue == row.StatValue)));
     }
 
-    private int PlaceOf(ISession session, string board, int version, LeaderboardEntry[] teams, LeaderboardEntry own, bool isExact = false) => IsComputer(own.PlayerId)
-        ? Array.IndexOf(teams, own) + _counts.Ahead(session, board, version, Math.Max(0, own.StatValue - 1), isExact: isExact)
-        : teams.Count(team => team.StatValue > own.StatValue) + _counts.Ahead(session, board, version, own.StatValue, isExact ? own.PlayerId : null, isExact);
+    private int PlaceOf(ISession session, string board, int version, LeaderboardEntry[] teams, LeaderboardEntry ownEntry, bool isExact = false) => IsComputer(ownEntry.PlayerId)
+        ? Array.IndexOf(teams, ownEntry) + _ranks.Ahead(session, board, version, Math.Max(0, ownEntry.StatValue - 1), isExact: isExact)
+        : teams.Count(team => team.StatValue > ownEntry.StatValue) + _ranks.Ahead(session, board, version, ownEntry.StatValue, isExact ? ownEntry.PlayerId : null, isExact);
 
-    private const int HeadLength = 100;
+    private const int TopEntryCount = 100;
     private static readonly TimeSpan HeadHolds = TimeSpan.FromSeconds(5);
-    private readonly ConcurrentDictionary<(string, int), (long Made, List<LeaderboardEntry> Players)> _heads = [];
+    private readonly ConcurrentDictionary<(string, int), (long Made, List<LeaderboardEntry> Players)> _topEntries = [];
 
     /// <summary>
     /// The players at these places. The top of a long board is kept for some seconds: everybody looks at it, and it hardly changes.
     /// </summary>
     private List<LeaderboardEntry> Players(ISession session, string board, int version, int first, int count)
     {
-        if (first > 0 || count > HeadLength || _counts.All(session, board, version) < RankCounter.AlwaysCounted) return Describe(session, Read(first, count));
-        if (!_heads.TryGetValue((board, version), out var head) || Environment.TickCount64 - head.Made > HeadHolds.TotalMilliseconds)
+        if (first > 0 || count > TopEntryCount || _ranks.All(session, board, version) < RankCounter.AlwaysCounted) return Describe(session, Read(first, count));
+        if (!_topEntries.TryGetValue((board, version), out var head) || Environment.TickCount64 - head.Made > HeadHolds.TotalMilliseconds)
         {
-            if (_heads.Count > 20) _heads.Clear();
-            _heads[(board, version)] = head = (Environment.TickCount64, Describe(session, Read(0, HeadLength)));
+            if (_topEntries.Count > 20) _topEntries.Clear();
+            _topEntries[(board, version)] = head = (Environment.TickCount64, Describe(session, Read(0, TopEntryCount)));
         }
         return head.Players[..Math.Min(count, head.Players.Count)];
 
@@ -202,7 +202,7 @@ public sealed class Boards(GameServer server)
     private static LeaderboardEntry Row(LeaderboardEntry who, int place) => new()
     {
         PlayerId = who.PlayerId, DisplayName = who.DisplayName, AvatarUrl = who.AvatarUrl, StatValue = who.StatValue, Tags = who.Tags, Position = place,
-        Membership = who.Membership, SanitiseName = who.SanitiseName, Cosmetics = IsComputer(who.PlayerId) ? Dress(who.PlayerId) : who.Cosmetics,
+        Membership = who.Membership, SanitiseName = who.SanitiseName, Cosmetics = IsComputer(who.PlayerId) ? CosmeticsOf(who.PlayerId) : who.Cosmetics,
     };
 
     // ---- computer teams ----
@@ -242,30 +242,30 @@ public sealed class Boards(GameServer server)
     private IEnumerable<LeaderboardEntry> Make(string board, int version, DateTime now, int day) => board switch
     {
         EventFunctions.Board => Event(version, now),
-        "PrizeMoney" => Purses.Keys.SelectMany(league => League(league, version, now)),
+        "PrizeMoney" => TopPrizes.Keys.SelectMany(league => League(league, version, now)),
         "HoFPoints" => Enumerable.Range(0, FamousTeams)
-            .Select(i => Entry(FamousGroup, i, Fame(i) + day % 7 * (i % 5))),
+            .Select(i => Entry(FamousGroup, i, HallOfFameScore(i) + day % 7 * (i % 5))),
         _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
-            out var tier) && Purses.ContainsKey(tier) => League(tier, version, now),
+            out var tier) && TopPrizes.ContainsKey(tier) => League(tier, version, now),
         _ => [],
     };
 
     /// <summary>The computer teams on an event's board, each with up to 12 races. An event without a first day has players only.</summary>
     private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
     {
-        var (held, first) = (server.TitleData.Event(now), Calendar.DayStart(EventClock.FirstDayOf(number)));
+        var (eventData, first) = (server.TitleData.Event(now), Calendar.DayStart(EventClock.FirstDayOf(number)));
         if (number < FirstDay || first > now) yield break;
         // The board can be that of another event. If the week's own one has made way for a published
         // one, its teams go on as if it still ran. A published event that isn't held any more is over.
-        if (EventClock.NumberOf(held) != number) held = EventClock.Turn(server.Content.Events.EventsData, first);
-        var gone = EventClock.NumberOf(held) != number ? 1 : Math.Clamp((now - first).TotalDays / held.data.durationDays, 0, 1);
+        if (EventClock.NumberOf(eventData) != number) eventData = EventClock.Turn(server.Content.Events.EventsData, first);
+        var gone = EventClock.NumberOf(eventData) != number ? 1 : Math.Clamp((now - first).TotalDays / eventData.data.durationDays, 0, 1);
         for (var i = 0; i < EventTeams; i++)
         {
-            var luck = new Dice("event", number, i);
-            var races = luck.Between(3, 12);
+            var random = new Dice("event", number, i);
+            var races = random.Between(3, 12);
             var each = 44 - 34.0 * i / EventTeams;
             // Each team races at different hours.
-            var raced = Math.Min(races, (int)(races * gone + luck.Next()));
+            var raced = Math.Min(races, (int)(races * gone + random.Next()));
             yield return Entry(EventGroup, i, (int)(each * raced));
         }
     }
@@ -282,7 +282,7 @@ public sealed class Boards(GameServer server)
             // Each team has its own rhythm: some race on Mondays, some at the weekend.
             var rhythm = new Dice("rhythm", league, i, week);
             var days = Enumerable.Range(0, 7).Select(_ => 0.2 + rhythm.Next()).ToArray();
-            var final = Purses[league] * Math.Pow(1 - form[i] / (double)LeagueTeams, 2);
+            var final = TopPrizes[league] * Math.Pow(1 - form[i] / (double)LeagueTeams, 2);
             // A day's prize money comes race by race, at different hours for each team.
             var races = rhythm.Between(3, 8);
             var raced = gone >= 7 ? 1 : Math.Min(1, Math.Floor((gone - today) * races + rhythm.Next()) / races);
@@ -312,7 +312,7 @@ public sealed class Boards(GameServer server)
             return new()
             {
                 ["LiveryID"] = $"{Paint(id)}",
-                ["CosmeticSelection"] = VLTShared.Json.Write(Dress(id))
+                ["CosmeticSelection"] = VLTShared.Json.Write(CosmeticsOf(id))
             };
         return Other(session, id).PublicData().Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection")
             .ToDictionary();
@@ -321,7 +321,7 @@ public sealed class Boards(GameServer server)
     /// <summary>The livery of a computer team: one that players can buy in the shop, too.</summary>
     private int Paint(string id) => new Dice("paint", id).Pick(server.Content.Vehicles.liveryData.FindAll(livery => livery.InStore)).ID;
 
-    private static Dictionary<string, string> Dress(string id)
+    private static Dictionary<string, string> CosmeticsOf(string id)
     {
         var taste = new Dice("dress", id);
         return new()
@@ -338,10 +338,10 @@ public sealed class Boards(GameServer server)
         return new() { PlayerId = id, DisplayName = name };
     }
 
-    private static int Fame(int team) => (int)(12000 * Math.Pow(1 - team / (double)FamousTeams, 2));
+    private static int HallOfFameScore(int team) => (int)(12000 * Math.Pow(1 - team / (double)FamousTeams, 2));
 
     /// <summary>The lowest tier that a computer team can be in: nobody gets famous, or into one of the better leagues, in the first tiers.</summary>
-    private static int LowestTier(string group, int team) => Math.Min(6, group == FamousGroup ? Fame(team) / 600 : 2 * (int)Purses.Keys.FirstOrDefault(league => $"{league}" == group));
+    private static int LowestTier(string group, int team) => Math.Min(6, group == FamousGroup ? HallOfFameScore(team) / 600 : 2 * (int)TopPrizes.Keys.FirstOrDefault(league => $"{league}" == group));
 
     public LeaderboardPlayerInfo Info(ServerCall call, string id)
     {
@@ -362,7 +362,7 @@ public sealed class Boards(GameServer server)
                 {
                     Day = day, Val = TournamentTeams.PointsOfDay(tournament, TournamentClock.At(call.Now).ID, day, call.Now, TournamentFunctions.Met(call.Player)),
                 })],
-                Tier = life.Between(tournament < 0 ? LowestTier(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = Paint(id), Cosmetics = Dress(id),
+                Tier = life.Between(tournament < 0 ? LowestTier(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = Paint(id), Cosmetics = CosmeticsOf(id),
                 Driver1 = life.Pick(drivers).ID, Driver2 = life.Pick(drivers).ID,
             };
         }

@@ -18,10 +18,10 @@ public static class EventCollector
 
     public static EventsKeyReply Start(ISession session, string player, StartEventsRequest request)
     {
-        if (!Guid.TryParse(request.Source, out _)) throw Refused("The installation's ID isn't valid.");
+        if (!Guid.TryParse(request.Source, out _)) throw InvalidRequest("The installation's ID isn't valid.");
         if (KeyOf(session, player, request.Source) is { } known) return new() { Key = known };
         if (session.Query("SELECT count(*) FROM event_sources WHERE player = $1", row => row.GetInt64(0), player)[0] >= SourcesPerPlayer)
-            throw Refused("This player has too many installations.");
+            throw InvalidRequest("This player has too many installations.");
         var key = new Guid(RandomNumberGenerator.GetBytes(16)).ToString();
         session.Execute("INSERT INTO event_sources VALUES ($1, $2, $3)", player, request.Source, key);
         return new() { Key = key };
@@ -44,9 +44,9 @@ public static class EventCollector
 
     public static EventPackageReply Take(ISession session, string player, EventPackageRequest package)
     {
-        if (package.Body.Length > LargestBody) throw Refused("The package is too large.");
-        if (KeyOf(session, player, package.Source) is not { } key || !IsSigned(package, key)) throw Refused("The package isn't signed by a known installation.");
-        foreach (var entry in Read(package)) Keep(session, player, package.Source, entry);
+        if (package.Body.Length > LargestBody) throw InvalidRequest("The package is too large.");
+        if (KeyOf(session, player, package.Source) is not { } key || !IsSigned(package, key)) throw InvalidRequest("The package isn't signed by a known installation.");
+        foreach (var entry in Read(package)) Store(session, player, package.Source, entry);
         KeepTheNewest(session, player, package.Body.Length);
         return new() { Answer = $$"""{"content":[{"type":"user_property","name":"recorded_since","value":"{{Since(session, player, package.Source):yyyy-MM-dd}}"}]}""" };
     }
@@ -71,7 +71,7 @@ public static class EventCollector
     /// <summary>Stores a game's report on how well the sending of events works.</summary>
     public static DoneReply Count(ISession session, string player, EventCounterRequest counter, DateTime now)
     {
-        if (counter.Body.Length > LargestCounter || KeyOf(session, player, counter.Source) == null) throw Refused("The counter doesn't come from a known installation.");
+        if (counter.Body.Length > LargestCounter || KeyOf(session, player, counter.Source) == null) throw InvalidRequest("The counter doesn't come from a known installation.");
         string name;
         try
         {
@@ -79,14 +79,14 @@ public static class EventCollector
         }
         catch (Exception error) when (error is JsonException or InvalidOperationException or NullReferenceException or ArgumentException)
         {
-            throw Refused("The counter has the wrong format.");
+            throw InvalidRequest("The counter has the wrong format.");
         }
-        Keep(session, player, counter.Source, new(now, name.Length <= LongestType ? name : name[..LongestType], "", counter.Body));
+        Store(session, player, counter.Source, new(now, name.Length <= LongestType ? name : name[..LongestType], "", counter.Body));
         KeepTheNewest(session, player, counter.Body.Length);
         return new();
     }
 
-    private static void Keep(ISession session, string player, string source, KeptEvent entry) =>
+    private static void Store(ISession session, string player, string source, KeptEvent entry) =>
         session.Execute("INSERT INTO events VALUES ($1, $2, $3, $4, $5, $6) ON CONFLICT DO NOTHING", player, source,
             Calendar.Milliseconds(entry.At), entry.Type, entry.Session, entry.Body);
 
@@ -103,7 +103,7 @@ public static class EventCollector
         var (at, letters) = (call.NowMs, 0);
         foreach (var log in logs.Take(LogsPerCall).Where(log => log.category is { Length: > 0 and < LongestType } && log.json is { Length: < 10_000 }))
         {
-            Keep(session, player, source, new(Calendar.FromMilliseconds(at++), $"log {log.category}"[..Math.Min(LongestType, log.category.Length + 4)], "", log.json));
+            Store(session, player, source, new(Calendar.FromMilliseconds(at++), $"log {log.category}"[..Math.Min(LongestType, log.category.Length + 4)], "", log.json));
             letters += log.json.Length;
         }
         KeepTheNewest(session, player, letters);
@@ -147,7 +147,7 @@ public static class EventCollector
         {
             var whole = JsonNode.Parse(package.Body)!.AsObject();
             var sender = whole["global_parameters"]!.AsObject();
-            if ((string?)sender["user_id"] != package.Source) throw Refused("The package belongs to another installation.");
+            if ((string?)sender["user_id"] != package.Source) throw InvalidRequest("The package belongs to another installation.");
             var session = (string?)sender["session_id"] ?? "";
             var events = new List<KeptEvent>();
             foreach (var (type, list) in whole["events"]!.AsObject())
@@ -159,14 +159,14 @@ public static class EventCollector
                     body.Remove("event_age");
                     events.Add(new(at, type, session, body.ToJsonString()));
                 }
-            if (events.Count > EventsPerPackage || session.Length > 36 || events.Exists(entry => entry.Type.Length is 0 or > LongestType)) throw Refused("The package has the wrong format.");
+            if (events.Count > EventsPerPackage || session.Length > 36 || events.Exists(entry => entry.Type.Length is 0 or > LongestType)) throw InvalidRequest("The package has the wrong format.");
             return events;
         }
         catch (Exception error) when (error is JsonException or InvalidOperationException or FormatException or NullReferenceException or ArgumentException or OverflowException)
         {
-            throw Refused("The package has the wrong format.");
+            throw InvalidRequest("The package has the wrong format.");
         }
     }
 
-    private static BackendException Refused(string why) => new(BackendErrorCode.InvalidRequest, why);
+    private static BackendException InvalidRequest(string reason) => new(BackendErrorCode.InvalidRequest, reason);
 }

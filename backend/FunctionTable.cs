@@ -10,9 +10,9 @@ public static class FunctionTable
     {
         public object? Execute(ServerCall call, string argumentJson)
         {
-            var wish = (RequestBase)RequestReader.Read(argumentJson is "" or "null" ? "{}" : argumentJson, Request ?? typeof(RequestBase));
-            call.Race = wish.race;
-            return Run(call, Request == null ? [] : [wish]);
+            var request = (RequestBase)RequestReader.Read(argumentJson is "" or "null" ? "{}" : argumentJson, Request ?? typeof(RequestBase));
+            call.Race = request.race;
+            return Run(call, Request == null ? [] : [request]);
         }
     }
 

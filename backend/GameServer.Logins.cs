@@ -9,8 +9,8 @@ public sealed partial class GameServer
 {
     // ---- login ----
 
-    private static readonly TimeSpan BetweenSweeps = TimeSpan.FromHours(1);
-    private long _swept;
+    private static readonly TimeSpan SweepInterval = TimeSpan.FromHours(1);
+    private long _lastSweep;
 
     /// <summary>
     /// Deletes old replies, and the accounts whose time to be deleted has come. Their players seldom
@@ -18,8 +18,8 @@ public sealed partial class GameServer
     /// </summary>
     private void Sweep()
     {
-        var (now, before) = (Clock.UtcNow.Ticks, Interlocked.Read(ref _swept));
-        if (Math.Abs(now - before) < BetweenSweeps.Ticks || Interlocked.CompareExchange(ref _swept, now, before) != before) return;
+        var (now, before) = (Clock.UtcNow.Ticks, Interlocked.Read(ref _lastSweep));
+        if (Math.Abs(now - before) < SweepInterval.Ticks || Interlocked.CompareExchange(ref _lastSweep, now, before) != before) return;
         Storage.Transaction(session =>
         {
             foreach (var player in AccountFunctions.TheGone(session, new(now))) session.Lock(player);
@@ -139,7 +139,7 @@ public sealed partial class GameServer
     /// How many devices, accounts and keys can open one career. Each is stored for good,
     /// and a player whose machines are wiped every night gets some hundreds in time.
     /// </summary>
-    private const int MostIdentities = 1000;
+    private const int MaxIdentities = 1000;
 
     private static long CountIdentities(ISession session, string player) => session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player)[0];
 
@@ -148,12 +148,12 @@ public sealed partial class GameServer
         var (session, owner) = (player.Session, OwnerOf(player.Session, hash));
         if (owner == player.Id) return new();
         if (owner != null && !moves) throw new BackendException(BackendErrorCode.LinkedElsewhere, "This account already belongs to another career.");
-        if (CountIdentities(session, player.Id) >= MostIdentities) throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
+        if (CountIdentities(session, player.Id) >= MaxIdentities) throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
         session.Execute("DELETE FROM devices WHERE hash = $1", hash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
         // Nothing opens the other career any more, so its player can't have it deleted. That
         // happens by itself after a year; until then, whoever runs the service can give it back.
-        if (owner != null && CountIdentities(session, owner) == 0) With(session, owner, call =>
+        if (owner != null && CountIdentities(session, owner) == 0) RunOnRecord(session, owner, call =>
         {
             new AccountFunctions(call).DeleteIn(TimeSpan.FromDays(365));
             return true;
@@ -217,7 +217,7 @@ public sealed partial class GameServer
         return ticket;
     }
 
-    private const int MostRemembered = 100_000;
+    private const int MaxRemembered = 100_000;
 
     /// <summary>
     /// The players of the tickets that were used lately. The service tells players from
@@ -229,7 +229,7 @@ public sealed partial class GameServer
 
     private void Remember(string ticket, string player)
     {
-        if (_holders.Count >= MostRemembered) _holders.Clear();
+        if (_holders.Count >= MaxRemembered) _holders.Clear();
         _holders[ticket] = new(player, Clock.UtcNow);
     }
 

@@ -39,7 +39,7 @@ public sealed partial class GameServer : IDisposable
     private static readonly TimeSpan SessionNoted = TimeSpan.FromMinutes(5);
 
     private readonly BackendOptions _options;
-    private readonly Dice _luck;
+    private readonly Dice _random;
 
     /// <summary>Read here so that the start fails if a function has no class that carries it out.</summary>
     private readonly IReadOnlyDictionary<string, FunctionTable.Entry> _functions = FunctionTable.All;
@@ -66,7 +66,7 @@ public sealed partial class GameServer : IDisposable
     public GameServer(BackendOptions options)
     {
         _options = options;
-        _luck = new(options.Seed ?? BitConverter.ToUInt64(RandomNumberGenerator.GetBytes(8)));
+        _random = new(options.Seed ?? BitConverter.ToUInt64(RandomNumberGenerator.GetBytes(8)));
         TitleData = new(this, options);
         Content = new(TitleData);
         Shop = new(options.ContentFolder);
@@ -87,7 +87,7 @@ public sealed partial class GameServer : IDisposable
             Storage.Dispose();
             throw;
         }
-        _sweeper = options.Clock.CreateTimer(_ => SweepAlone(), null, BetweenSweeps, BetweenSweeps / 6);
+        _sweeper = options.Clock.CreateTimer(_ => SweepAlone(), null, SweepInterval, SweepInterval / 6);
     }
 
     public void Dispose()
@@ -99,7 +99,7 @@ public sealed partial class GameServer : IDisposable
     /// <summary>New dice for one call, because calls run side by side.</summary>
     public Dice Luck()
     {
-        lock (_luck) return new(_luck.NextBits());
+        lock (_random) return new(_random.NextBits());
     }
 
     /// <summary>Answers a request, or says why not.</summary>
@@ -118,9 +118,9 @@ public sealed partial class GameServer : IDisposable
             }
             return (Answer(request, ticket), null);
         }
-        catch (BackendException failure)
+        catch (BackendException exception)
         {
-            return (null, Error(failure.Code, failure.Message));
+            return (null, Error(exception.Code, exception.Message));
         }
         catch (UnreadableRecordException record)
         {
@@ -169,24 +169,24 @@ public sealed partial class GameServer : IDisposable
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
                 GetTitleDataRequest title => new DataReply { Data = Matches.NameServer(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
                 GetContentAddressRequest content => new ContentAddressReply { Url = TitleData.ContentAddress(content.Key) },
-                GetTitleNewsRequest news => With(session, player, call => new TitleNewsReply { News = NewsGenerator.At(call, news.Count) }),
+                GetTitleNewsRequest news => RunOnRecord(session, player, call => new TitleNewsReply { News = NewsGenerator.At(call, news.Count) }),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.Catalogue() },
-                GetStoreItemsRequest store => With(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
+                GetStoreItemsRequest store => RunOnRecord(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
                 GetLeaderboardRequest board => Boards.Top(session, board, player),
                 GetLeaderboardAroundPlayerRequest board => Boards.Around(session, board, player),
                 GetPictureRequest picture => Pictures.Get(session, picture.PlayerId),
-                LinkProfileRequest link => With(session, player, call => Pictures.Link(call, link)),
+                LinkProfileRequest link => RunOnRecord(session, player, call => Pictures.Link(call, link)),
                 StartEventsRequest start => EventCollector.Start(session, player, start),
                 EventPackageRequest package => EventCollector.Take(session, player, package),
                 EventCounterRequest counter => EventCollector.Count(session, player, counter, Clock.UtcNow),
                 ForgetEventsRequest forget => EventCollector.Forget(session, forget),
                 PurchaseItemRequest purchase => Once(session, player, purchase.CallId, call => Shop.Purchase(call, purchase)),
-                _ => With(session, player, call => AnswerFromRecord(request, call.Player)),
+                _ => RunOnRecord(session, player, call => AnswerFromRecord(request, call.Player)),
             };
         });
 
     /// <summary>Works with a player's record and saves what changed.</summary>
-    private T With<T>(ISession session, string player, Func<ServerCall, T> work)
+    private T RunOnRecord<T>(ISession session, string player, Func<ServerCall, T> work)
     {
         session.Lock(player);
         var call = new ServerCall(this, FindWhole(session, player));
@@ -196,7 +196,7 @@ public sealed partial class GameServer : IDisposable
     }
 
     /// <summary>Changes a player's record without a request from his game: for matches, tools and tests.</summary>
-    public T RunAs<T>(string player, Func<ServerCall, T> change) => Storage.Transaction(session => With(session, player, change));
+    public T RunAs<T>(string player, Func<ServerCall, T> change) => Storage.Transaction(session => RunOnRecord(session, player, change));
 
     public void RunAs(string player, Action<ServerCall> change) => RunAs(player, call =>
     {
@@ -260,10 +260,10 @@ public sealed partial class GameServer : IDisposable
         Data = keys == null ? data : data.Where(entry => keys.Contains(entry.Key)).ToDictionary(), DataVersion = version,
     };
 
-    public PlayerRecord Find(ISession session, string id) => There(PlayerRecord.Find(session, id, Clock.UtcNow));
-    private PlayerRecord FindWhole(ISession session, string id) => There(PlayerRecord.FindWhole(session, id, Clock.UtcNow));
+    public PlayerRecord Find(ISession session, string id) => Required(PlayerRecord.Find(session, id, Clock.UtcNow));
+    private PlayerRecord FindWhole(ISession session, string id) => Required(PlayerRecord.FindWhole(session, id, Clock.UtcNow));
 
-    private static PlayerRecord There(PlayerRecord? player) =>
+    private static PlayerRecord Required(PlayerRecord? player) =>
         player ?? throw new BackendException(BackendErrorCode.AccountNotFound, "This player doesn't exist.");
 
     public static PlayerProfile Profile(PlayerRecord player, bool own) => new()
@@ -298,9 +298,9 @@ public sealed partial class GameServer : IDisposable
         {
             reply.FunctionResult = Storage.Transaction(session => Run(session, function, request, Resume(session, ticket)));
         }
-        catch (RefusedException refusal)
+        catch (RefusedException exception)
         {
-            reply.FunctionResult = Json.Write(new ErrorDetails { errorDetails = refusal.Message, stackTrace = "" });
+            reply.FunctionResult = Json.Write(new ErrorDetails { errorDetails = exception.Message, stackTrace = "" });
         }
         catch (Exception error) when (error is not (StorageException or BackendException or UnreadableRecordException))
         {

@@ -14,7 +14,7 @@ public static class GoverningBody
     public const int Followers = 30;
 
     /// <summary>How many strategies the players of the top tier can ban for a week, all together.</summary>
-    public const int MostPicks = 8;
+    public const int MaxPicks = 8;
 
     /// <param name="player">The player who asks: the schedule tells him whether he may still choose a ban.</param>
     public static GMAData Schedule(GameServer server, ISession session, DateTime now, string player)
@@ -81,7 +81,7 @@ public static class GoverningBody
         {
             BanEndTime = Calendar.Milliseconds(Calendar.WeekStart(week + 1)), BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
             BannedT7Strats = [.. strategies.Take(2).Select((card, pick) => new GmaBannedT7Strat { BannedStratId = card.ID, PlayerId = ComputerTeams.Id(64, pick + 1) }), .. picks],
-            LimitHit = isAsked && picks.Count > MostPicks,
+            LimitHit = isAsked && picks.Count > MaxPicks,
         };
     }
 

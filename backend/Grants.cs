@@ -144,10 +144,10 @@ public static class Grants
     /// <returns>Whether tokens were paid.</returns>
     public static bool PayMaterials(this ServerCall call, int[] price)
     {
-        var held = call.Materials.DevItems;
-        var tokens = PartsRules.TokensForMissing(call.Content, price, held);
+        var owned = call.Materials.DevItems;
+        var tokens = PartsRules.TokensForMissing(call.Content, price, owned);
         call.Player.Pay(CurrencyType.Tokens, tokens);
-        for (var type = 0; type < price.Length; type++) held[type] = Math.Max(0, held[type] - price[type]);
+        for (var type = 0; type < price.Length; type++) owned[type] = Math.Max(0, owned[type] - price[type]);
         return tokens > 0;
     }
 }

@@ -11,16 +11,16 @@ public sealed partial class MatchBackend
 {
     public const string GroupKey = "GroupData", FriendsKey = "$friends";
     private const string RoomsKey = "GroupsServerData";
-    private const int MostFriends = 200;
+    private const int MaxFriends = 200;
 
     /// <summary>The letters with which the codes of a server's rooms end. No two servers have the same.</summary>
     private string LettersFor(string key, List<(string Key, KnownServer Server)> servers)
     {
         if (servers.Find(known => known.Key == key).Server is { Letters.Length: RoomCodes.OfServer } own) return own.Letters;
-        var luck = server.Luck();
+        var random = server.Luck();
         while (true)
         {
-            var letters = string.Concat(Enumerable.Range(0, RoomCodes.OfServer).Select(_ => RoomCodes.Alphabet[luck.Next(RoomCodes.Alphabet.Length)]));
+            var letters = string.Concat(Enumerable.Range(0, RoomCodes.OfServer).Select(_ => RoomCodes.Alphabet[random.Next(RoomCodes.Alphabet.Length)]));
             if (!servers.Exists(known => known.Server.Letters == letters)) return letters;
         }
     }
@@ -30,7 +30,7 @@ public sealed partial class MatchBackend
     {
         var key = server.TitleData.StoredKey(RoomsKey);
         if (!data.ContainsKey(key)) return data;
-        var open = Living(session).Where(LetsIn).Select(report => report.Instance).ToHashSet();
+        var open = AliveServers(session).Where(AcceptsThisVersion).Select(report => report.Instance).ToHashSet();
         return new(data)
         {
             [key] = Json.Write(new PWFCodeResolverData
@@ -106,7 +106,7 @@ public sealed partial class MatchBackend
                 friends.RemoveAll(known => known.Id == other.Player.Id);
                 friends.Insert(0, new() { Id = other.Player.Id, Raced = call.NowMs });
             }
-            if (friends.Count > MostFriends) friends.RemoveRange(MostFriends, friends.Count - MostFriends);
+            if (friends.Count > MaxFriends) friends.RemoveRange(MaxFriends, friends.Count - MaxFriends);
             call.Player.Save();
         }
     }

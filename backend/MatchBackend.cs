@@ -42,7 +42,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// The match servers of this process, with their last report and its
     /// time. They count as alive even if a report didn't reach the storage.
     /// </summary>
-    private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _here = [];
+    private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _ownServers = [];
 
     private sealed class KnownServer { public MatchServerReport Report = null!; public long At; public string Letters = ""; }
 
@@ -51,14 +51,14 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     public string Report(MatchServerReport report)
     {
         report = report with { Version = server.GameVersion };
-        var isFirst = !_here.ContainsKey(report.Instance);
-        _here[report.Instance] = (report, server.Clock.Elapsed);
-        return server.Storage.Transaction(session => Note(session, report, isFirst));
+        var isFirst = !_ownServers.ContainsKey(report.Instance);
+        _ownServers[report.Instance] = (report, server.Clock.Elapsed);
+        return server.Storage.Transaction(session => StoreReport(session, report, isFirst));
     }
 
-    private string Note(ISession session, MatchServerReport report, bool isFirst)
+    private string StoreReport(ISession session, MatchServerReport report, bool isFirst)
     {
-        var (servers, living, now) = LookAround(session);
+        var (servers, living, now) = FindServers(session);
         var own = ServerPrefix + report.Instance;
         // A career file is open in this process only, which knows by itself that the server lives. So an unchanged report isn't written.
         if (server.Storage is SqliteStorage && servers.Find(known => known.Key == own).Server is { } same && same.Report == report) return same.Letters;
@@ -88,7 +88,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <summary>Call when a match server stops, to forget it.</summary>
     public void Close(string instance)
     {
-        _here.TryRemove(instance, out _);
+        _ownServers.TryRemove(instance, out _);
         server.Storage.Transaction(session =>
         {
             session.Execute("DELETE FROM meta WHERE key = $1", ServerPrefix + instance);
@@ -105,30 +105,30 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// All match servers, those of them that are alive, and the storage's time. If none has reported for a whole lease, the storage
     /// itself was away, and those are alive that were when it went. This process knows by itself which of its own servers are alive.
     /// </summary>
-    private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) LookAround(ISession session)
+    private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) FindServers(ISession session)
     {
         var time = session.Time();
         var (servers, now) = (Servers(session), time());
         var from = servers.Exists(known => Silence(known.Server, now) <= Lease) ? now : Calendar.FromMilliseconds(servers.Select(known => known.Server.At).DefaultIfEmpty().Max());
         return (servers, [.. servers.Select(known => known.Server).Where(Lives)], now);
 
-        bool Lives(KnownServer known) => _here.TryGetValue(known.Report.Instance, out var own) ? !HasGone(own.At) : Silence(known, from) <= Lease;
+        bool Lives(KnownServer known) => _ownServers.TryGetValue(known.Report.Instance, out var own) ? !IsExpired(own.At) : Silence(known, from) <= Lease;
     }
 
     /// <summary>
     /// Whether a server of this process hasn't reported for too long. Time that
     /// the machine has slept doesn't count, because its servers slept, too.
     /// </summary>
-    private bool HasGone(TimeSpan last) => server.Clock.Elapsed - last > Lease;
+    private bool IsExpired(TimeSpan last) => server.Clock.Elapsed - last > Lease;
 
-    private IEnumerable<MatchServerReport> Living(ISession session) => _here.Values.Where(own => !HasGone(own.At)).Select(own => own.Report)
-        .Concat(LookAround(session).Living.Select(known => known.Report)).DistinctBy(report => report.Instance);
+    private IEnumerable<MatchServerReport> AliveServers(ISession session) => _ownServers.Values.Where(own => !IsExpired(own.At)).Select(own => own.Report)
+        .Concat(FindServers(session).Living.Select(known => known.Report)).DistinctBy(report => report.Instance);
 
     /// <summary>
     /// Whether a match server lets in players of this version. While several
     /// services are updated one after the other, some still have the version before.
     /// </summary>
-    private bool LetsIn(MatchServerReport report) => report.Version == server.GameVersion;
+    private bool AcceptsThisVersion(MatchServerReport report) => report.Version == server.GameVersion;
 
     /// <summary>
     /// Adds a match server to the remote configuration: the one that has the player's match, or else one for the race that he wants.
@@ -138,7 +138,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         data = NameRooms(session, data);
         if (!data.TryGetValue(VersionKey, out var text)) return data;
         var match = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<PlayerMatch>(row.GetString(0)), player, MatchKey).FirstOrDefault();
-        var servers = Living(session).Where(LetsIn).ToArray();
+        var servers = AliveServers(session).Where(AcceptsThisVersion).ToArray();
         if ((Array.Find(servers, known => known.Instance == match?.Server) ?? Choose(session, player, servers)) is not { } chosen) return data;
         var versions = Json.Read<Dictionary<string, VersionData?>>(text);
         foreach (var version in versions.Values)
@@ -163,9 +163,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     public bool IsPlayer(string id, string ticket) => server.IsPlayer(id, ticket);
 
-    public MatchCriteria? GetWish(string player, GameModes mode) => server.RunAs(player, call => WishOf(call, mode));
+    public MatchCriteria? GetCriteria(string player, GameModes mode) => server.RunAs(player, call => CriteriaOf(call, mode));
 
-    private MatchCriteria? WishOf(ServerCall call, GameModes mode)
+    private MatchCriteria? CriteriaOf(ServerCall call, GameModes mode)
     {
         if (!RaceEntryFunctions.MayRace(call, mode) || !RaceEntryFunctions.HasDrivers(call, mode)) return null;
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
@@ -186,7 +186,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     // ---- Matches ----
 
-    public MatchPlan Open(string serverInstance, string id, MatchCriteria wish, IReadOnlyList<string> players) => server.Storage.Transaction(session =>
+    public MatchPlan Open(string serverInstance, string id, MatchCriteria criteria, IReadOnlyList<string> players) => server.Storage.Transaction(session =>
     {
         var now = server.Clock.UtcNow;
         // Always in the same order, so that two matches never wait for each other.
@@ -194,76 +194,76 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
         // A player who took his fee back at the last moment is left out, and the
         // others race. If the race's day ended while they waited, all are left out.
-        if (wish.Lobby == null) calls = Array.FindAll(calls, call => WishOf(call, wish.Mode) == wish);
+        if (criteria.Lobby == null) calls = Array.FindAll(calls, call => CriteriaOf(call, criteria.Mode) == criteria);
         if (calls.Length == 0) throw new InvalidOperationException("Nobody has paid for that race.");
-        var plan = Draw(id, wish, calls, out var teams);
-        var host = Living(session).FirstOrDefault(known => known.Instance == serverInstance);
+        var plan = Draw(id, criteria, calls, out var teams);
+        var host = AliveServers(session).FirstOrDefault(known => known.Instance == serverInstance);
         foreach (var call in calls)
         {
-            var (fee, ticket) = wish.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
-            if (wish.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = Calendar.Milliseconds(now);
-            if (wish.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (EventFunctions.Held(server), EventFunctions.LentTeam(call.Player));
+            var (fee, ticket) = criteria.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
+            if (criteria.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = Calendar.Milliseconds(now);
+            if (criteria.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (EventFunctions.Held(server), EventFunctions.LentTeam(call.Player));
             if (ticket.Lent == null) ticket.Drivers = [.. call.Deck.Drivers.Select(seat => seat.ItemId)];
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
             call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });
             call.Player.Set(TeamsKey, teams);
-            LeadBack(call, wish.Mode, host?.Address);
-            if (wish.Lobby == null) call.Player.Remove(RaceEntryFunctions.FeeKey);
+            SetReturnToMatch(call, criteria.Mode, host?.Address);
+            if (criteria.Lobby == null) call.Player.Remove(RaceEntryFunctions.FeeKey);
             call.Player.Remove(RaceEntryFunctions.TicketKey);
             call.Player.Save();
         }
-        if (wish.Lobby != null) MakeFriends(calls);
+        if (criteria.Lobby != null) MakeFriends(calls);
         return plan;
     });
 
     /// <param name="shown">The teams as every player sees them.</param>
-    private MatchPlan Draw(string id, MatchCriteria wish, ServerCall[] players, out List<OpponentData> shown)
+    private MatchPlan Draw(string id, MatchCriteria criteria, ServerCall[] players, out List<OpponentData> shown)
     {
         var content = server.Content;
         var seed = server.Luck().NextBits() | 1;
-        var luck = new Dice(seed);
-        var series = content.Series(wish.Series) ?? throw new InvalidOperationException($"There is no series {wish.Series}.");
-        var place = players[0].CareerProgress;
-        var championship = content.Championship(wish.Championship >= 0 ? wish.Championship : place.HasJoinedSeries ? place.Championship : series.Championships[0])!;
-        var tournament = wish.Mode == GameModes.Tournament ? TournamentFunctions.Roster(server, TournamentClock.At(server.Clock.UtcNow).RosterID) : null;
-        var held = wish.Mode == GameModes.Event ? EventFunctions.Running(server) : null;
-        var calendar = tournament?.races ?? held?.races ?? (championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races);
-        var race = wish.Lobby is { Details: var settled } ? new() { circuit = settled.circuitName, layout = settled.circuitLayout }
-            : wish.Race >= 0 && wish.Race < calendar.Count ? calendar[wish.Race] : luck.Pick(calendar);
+        var random = new Dice(seed);
+        var series = content.Series(criteria.Series) ?? throw new InvalidOperationException($"There is no series {criteria.Series}.");
+        var progress = players[0].CareerProgress;
+        var championship = content.Championship(criteria.Championship >= 0 ? criteria.Championship : progress.HasJoinedSeries ? progress.Championship : series.Championships[0])!;
+        var tournament = criteria.Mode == GameModes.Tournament ? TournamentFunctions.Roster(server, TournamentClock.At(server.Clock.UtcNow).RosterID) : null;
+        var eventData = criteria.Mode == GameModes.Event ? EventFunctions.Running(server) : null;
+        var calendar = tournament?.races ?? eventData?.races ?? (championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races);
+        var race = criteria.Lobby is { Details: var settled } ? new() { circuit = settled.circuitName, layout = settled.circuitLayout }
+            : criteria.Race >= 0 && criteria.Race < calendar.Count ? calendar[criteria.Race] : random.Pick(calendar);
         var circuit = _circuits.Value.Find(race.circuit, race.layout) ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
-        var rules = content.Ruleset(tournament?.ruleset ?? held?.ruleset ?? (wish.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset));
+        var rules = content.Ruleset(tournament?.ruleset ?? eventData?.ruleset ?? (criteria.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset));
 
-        var bots = tournament != null ? TournamentFunctions.Field(players, championship, Places - players.Length, luck) : [.. ComputerTeams.Ids(championship.ID)];
-        luck.Shuffle(bots);
+        var bots = tournament != null ? TournamentFunctions.Field(players, championship, Places - players.Length, random) : [.. ComputerTeams.Ids(championship.ID)];
+        random.Shuffle(bots);
         string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(Places - players.Length)];
-        luck.Shuffle(ids);
+        random.Shuffle(ids);
         var hired = players.SelectMany(player => player.Deck.Drivers).Select(driver => driver.ItemId);
         // Where an event lends teams, each computer team gets a different one that no player has chosen.
-        var lent = new Queue<EventSelectTeamData>(held?.hasTeamSelect != true ? [] : content.Events.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(EventFunctions.LiveryKey) == team.liveryID)));
+        var lent = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true ? [] : content.Events.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(EventFunctions.LiveryKey) == team.liveryID)));
         var introduced = shown = [];
         var teams = Array.ConvertAll(ids, id =>
         {
             var own = Array.Find(players, player => player.Player.Id == id);
-            var deck = own == null || held == null ? null : EventFunctions.LentTeam(own.Player);
+            var deck = own == null || eventData == null ? null : EventFunctions.LentTeam(own.Player);
             var team = own == null ? Teams.Of(players[0], id, hired) : Teams.OfPlayer(own, own.Player, deck);
             var seats = own == null && lent.TryDequeue(out var free) ? free : null;
             if (seats != null) ComputerTeams.Seat(team, content.Driver(seats.driversCar1[0])!, content.Driver(seats.driversCar2[0])!);
-            introduced.Add(Teams.Introduce(content, id, team, series, own?.Player, deck, held));
+            introduced.Add(Teams.Introduce(content, id, team, series, own?.Player, deck, eventData));
             if (seats != null) introduced[^1].ProfileInfo.LiveryID = seats.liveryID;
             return team;
         });
         var plan = new MatchPlan
         {
-            Id = id, Wish = wish, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = wish.Lobby?.Details.raceLength ?? championship.RaceLength,
-            Options = wish.Lobby == null ? [] : Serializer.Serialize(wish.Lobby.Options), Ruleset = rules?.id ?? 1, Rules = [.. rules?.ParseRuleFlags() ?? []], Design = rules?.designDataXML ?? "",
-            WeatherCurve = DrawWeather(circuit, luck, held is { isWet: true } ? 0 : wish.Lobby?.Details.weatherSetup), Skills = Array.ConvertAll(ids, id => (short)Teams.Skill(id)),
-            Powers = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, wish.Series), team.GetQualifyingPower(1, wish.Series) }),
-            Decks = Json.Write(ids.Zip(teams, (id, team) => Teams.RaceDeck(id, team, wish.Series, seed)).ToArray()),
+            Id = id, Wish = criteria, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = criteria.Lobby?.Details.raceLength ?? championship.RaceLength,
+            Options = criteria.Lobby == null ? [] : Serializer.Serialize(criteria.Lobby.Options), Ruleset = rules?.id ?? 1, Rules = [.. rules?.ParseRuleFlags() ?? []], Design = rules?.designDataXML ?? "",
+            WeatherCurve = DrawWeather(circuit, random, eventData is { isWet: true } ? 0 : criteria.Lobby?.Details.weatherSetup), Skills = Array.ConvertAll(ids, id => (short)Teams.Skill(id)),
+            Powers = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, criteria.Series), team.GetQualifyingPower(1, criteria.Series) }),
+            Decks = Json.Write(ids.Zip(teams, (id, team) => Teams.RaceDeck(id, team, criteria.Series, seed)).ToArray()),
         };
 
         // In championships that reverse the grid, sponsors ask for less. Other
         // races aren't reversed, so for them the series' first championship counts.
-        var usual = wish.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
+        var usual = criteria.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
         plan.Teams = Introduce(ids, plan, usual.SponsorObjectiveOffset);
         return plan;
     }
@@ -271,12 +271,12 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <summary>The teams of the race, each with its rival and with what its sponsor asks for.</summary>
     private static RSPPlayerData[] Introduce(string[] ids, MatchPlan plan, int offset)
     {
-        var (wish, figures) = (plan.Wish, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.Powers[i][0], Car2QPower = plan.Powers[i][1] }).ToList());
-        var rivals = PairRivals(plan.Powers, team => wish.Lobby != null && IsComputer(ids[team]));
+        var (criteria, figures) = (plan.Wish, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.Powers[i][0], Car2QPower = plan.Powers[i][1] }).ToList());
+        var rivals = PairRivals(plan.Powers, team => criteria.Lobby != null && IsComputer(ids[team]));
         return [.. ids.Select((id, i) => new RSPPlayerData
         {
             playerPlayfabID = id, isBot = IsComputer(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivals[i],
-            sponsorObjective = IsComputer(id) || wish.Lobby != null || wish.Mode == GameModes.Event ? (short)0 : (short)SponsorTarget.Of(figures, id, offset),
+            sponsorObjective = IsComputer(id) || criteria.Lobby != null || criteria.Mode == GameModes.Event ? (short)0 : (short)SponsorTarget.Of(figures, id, offset),
         })];
 
         static bool IsComputer(string id) => ComputerTeams.TryParse(id, out _, out _);
@@ -292,13 +292,13 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         return rivals;
     }
 
-    /// <param name="wish">0 for a wet race, 1 for a dry one; anything else leaves it to chance.</param>
-    private int DrawWeather(CircuitEntry circuit, Dice luck, int? wish = null)
+    /// <param name="chosen">0 for a wet race, 1 for a dry one; anything else leaves it to chance.</param>
+    private int DrawWeather(CircuitEntry circuit, Dice random, int? chosen = null)
     {
-        if (wish == 0) return luck.Pick(RainOver(circuit));
-        if (wish == 1) return -1;
+        if (chosen == 0) return random.Pick(RainOver(circuit));
+        if (chosen == 1) return -1;
         var climate = _climates.Value.ClimateData[circuit.Climate];
-        return climate.canRain && climate.allowableCurves.Count > 0 && luck.Chance(circuit.RainChance) ? luck.Pick(climate.allowableCurves) : -1;
+        return climate.canRain && climate.allowableCurves.Count > 0 && random.Chance(circuit.RainChance) ? random.Pick(climate.allowableCurves) : -1;
     }
 
     public RSPPlayerQualifyingData[] Qualify(MatchPlan match, short[][] tyres, TyreSet.Tread tread)
@@ -333,7 +333,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                     End(call);
                 });
             }
-            catch (BackendException gone) when (gone.Code == BackendErrorCode.AccountNotFound)
+            catch (BackendException exception) when (exception.Code == BackendErrorCode.AccountNotFound)
             {
                 // His account was deleted while he raced.
             }
@@ -363,10 +363,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         }
     });
 
-    public void Cancel(MatchPlan match) => ForEach(match, GiveFeeBack);
+    public void Cancel(MatchPlan match) => ForEach(match, RefundFee);
 
     /// <summary>Gives the player his fee as if he hadn't raced yet; the game offers to pay it back.</summary>
-    private static void GiveFeeBack(ServerCall call, PlayerMatch own)
+    private static void RefundFee(ServerCall call, PlayerMatch own)
     {
         if (!call.Player.Has(RaceEntryFunctions.FeeKey)) call.Player.Set(RaceEntryFunctions.FeeKey, own.Fee);
     }
@@ -392,7 +392,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     }
 
     /// <summary>Makes the player's game return to his match when it starts.</summary>
-    private static void LeadBack(ServerCall call, GameModes mode, string? address) => call.Player.Set(InRaceKey, new PlayerInRace
+    private static void SetReturnToMatch(ServerCall call, GameModes mode, string? address) => call.Player.Set(InRaceKey, new PlayerInRace
     {
         // Games only take an IP address as a sign that there is a race. Where it really runs, the remote configuration tells them.
         raceFlag = true, gameMode = (int)mode, clusterIPAddress = System.Net.IPAddress.TryParse(address, out _) ? address : "0.0.0.0",
@@ -408,9 +408,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             return true;
         }
         var own = call.Player.Get<PlayerMatch>(MatchKey);
-        if (Living(call.Player.Session).FirstOrDefault(known => known.Instance == own.Server) is { } server)
+        if (AliveServers(call.Player.Session).FirstOrDefault(known => known.Instance == own.Server) is { } server)
         {
-            if (LetsIn(server)) LeadBack(call, own.Ticket.Mode, server.Address);
+            if (AcceptsThisVersion(server)) SetReturnToMatch(call, own.Ticket.Mode, server.Address);
             // The player's game was updated meanwhile and can't return to that server: the computer drives on without him.
             else call.Player.Remove(InRaceKey);
             return false;
@@ -422,7 +422,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             TournamentFunctions.GiveUp(call, own.Ticket);
             call.Player.Set(LostKey, 1);
         }
-        else GiveFeeBack(call, own);
+        else RefundFee(call, own);
         End(call);
         return true;
     }

@@ -51,12 +51,12 @@ public static class NewAccount
     {
         call.Player.Set("TutorialsFinished", true);
         call.Player[CurrencyType.Money] = 1500;
-        var place = call.CareerProgress;
-        (place.Series, place.HasJoinedSeries) = (series, false);
+        var progress = call.CareerProgress;
+        (progress.Series, progress.HasJoinedSeries) = (series, false);
         new ChampionshipFunctions(call).Championship_JoinChampionship(new() { ChampionshipID = call.Content.Series(series)!.Championships[0] });
         // The press doesn't ask how the team got here.
         call.Dilemmas.Interview = null;
-        place.ChampInterview = place.Championship;
+        progress.ChampInterview = progress.Championship;
     }
 
     /// <summary>The state of a driver card that has just arrived.</summary>

@@ -19,13 +19,13 @@ public sealed class NewsGenerator
     {
         _call = call;
         _series = call.CareerProgress.Series;
-        TellOfRules();
-        TellOfBoards();
-        if (_series >= call.Number("TournamentUnlockTier")) TellOfTournament();
-        TellOfEvent();
-        TellOfLastEvent();
-        TellOfPass();
-        TellOfVersion();
+        AddRuleNews();
+        AddBoardNews();
+        if (_series >= call.Number("TournamentUnlockTier")) AddTournamentNews();
+        AddEventNews();
+        AddLastEventNews();
+        AddPassNews();
+        AddVersionNews();
         _items.AddRange(call.Server.TitleData.Published<List<TitleNewsItem>>("TitleNews") ?? []);
     }
 
@@ -33,7 +33,7 @@ public sealed class NewsGenerator
     public static List<TitleNewsItem> At(ServerCall call, int count) =>
         [.. new NewsGenerator(call)._items.OrderByDescending(item => item.Timestamp).Take(Math.Clamp(count, 1, 50))];
 
-    private void Tell(NewsTopic topic, DateTime from, double days, string image, string[] words, int number = 0, bool ban = false)
+    private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] words, int number = 0, bool ban = false)
     {
         var ends = from.AddDays(days);
         if (_call.Now < from || _call.Now >= ends) return;
@@ -48,65 +48,65 @@ public sealed class NewsGenerator
         });
     }
 
-    private void TellOfRules()
+    private void AddRuleNews()
     {
         var (week, schedule) = (Calendar.WeekStart(_call.Week), GoverningBody.Schedule(_call.Server, _call.Session, _call.Now, _call.Player.Id));
         var ban = schedule.PublicBanEvents[0];
-        Tell(NewsTopic.Ban, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, ban: true);
+        AddNews(NewsTopic.Ban, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, ban: true);
         var options = GoverningBody.Ballot(_call.Server, _call.Week).StratIds;
         if (_call.Player.Statistics[PlayerStatistics.VoteForA] + _call.Player.Statistics[PlayerStatistics.VoteForB] == 0)
-            Tell(NewsTopic.Vote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
+            AddNews(NewsTopic.Vote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
         if (_series < TopTier) return;
         var picks = schedule.T7BanEvents[0].BannedT7Strats.Select(pick => $"strategy:{pick.BannedStratId}").Distinct().ToArray();
-        if (picks.Length > 0) Tell(NewsTopic.TopTierBans, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', picks)], ban: true);
-        Tell(NewsTopic.TopTierCircuits, week.AddDays(1).AddMinutes(1), 2, "sign:flag", []);
+        if (picks.Length > 0) AddNews(NewsTopic.TopTierBans, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', picks)], ban: true);
+        AddNews(NewsTopic.TopTierCircuits, week.AddDays(1).AddMinutes(1), 2, "sign:flag", []);
     }
 
-    private void TellOfBoards()
+    private void AddBoardNews()
     {
         var before = Calendar.BoardWeek(_call.Now) - 1;
         var counted = Calendar.BoardCounted(before);
         var winner = _call.Server.Boards.Top(_call.Session, new GetLeaderboardRequest("PrizeMoney", Version: before, MaxResultsCount: 1), _call.Player.Id).Leaderboard.FirstOrDefault();
-        if (winner is { SanitiseName: false }) Tell(NewsTopic.WeeksWinner, counted, 2, "sign:trophy", [winner.DisplayName]);
+        if (winner is { SanitiseName: false }) AddNews(NewsTopic.WeeksWinner, counted, 2, "sign:trophy", [winner.DisplayName]);
     }
 
-    private void TellOfTournament()
+    private void AddTournamentNews()
     {
         var (now, today) = (TournamentClock.At(_call.Now), Calendar.DayIndex(_call.Now));
         var first = Calendar.DayStart(today - now.GlobalIndex + TournamentClock.CountdownDays);
         var rosters = _call.Server.TitleData.Authored<TournamentRosterData[]>("TournamentRoster");
         var circuits = rosters.First(roster => roster.id == now.RosterID).races.ConvertAll(race => $"circuit:{race.circuit}:{race.layout}");
-        Tell(NewsTopic.TournamentComes, first.AddDays(-1), 1, circuits[0], [string.Join('|', circuits)]);
-        Tell(NewsTopic.TournamentBegins, first, 1, circuits[0], [circuits[0]], TournamentClock.RaceDays);
-        Tell(NewsTopic.TournamentGoods, first.AddDays(2), 1, "sign:tournament", []);
-        Tell(NewsTopic.TournamentEnds, first.AddDays(TournamentClock.RaceDays - 1), 1, circuits[^1], [circuits[^1]]);
+        AddNews(NewsTopic.TournamentComes, first.AddDays(-1), 1, circuits[0], [string.Join('|', circuits)]);
+        AddNews(NewsTopic.TournamentBegins, first, 1, circuits[0], [circuits[0]], TournamentClock.RaceDays);
+        AddNews(NewsTopic.TournamentGoods, first.AddDays(2), 1, "sign:tournament", []);
+        AddNews(NewsTopic.TournamentEnds, first.AddDays(TournamentClock.RaceDays - 1), 1, circuits[^1], [circuits[^1]]);
     }
 
-    private void TellOfEvent()
+    private void AddEventNews()
     {
-        var held = _call.Server.TitleData.Event(_call.Now);
-        if (held is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == held.data.id) is not { } about) return;
+        var eventData = _call.Server.TitleData.Event(_call.Now);
+        if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == eventData.data.id) is not { } about) return;
         // The number is how many days are left, so it depends on when the item is read.
-        var begins = Calendar.FromMilliseconds(held.data.startDateUTCMS);
-        Tell(NewsTopic.EventBegins, begins.AddMinutes(3), held.data.durationDays, $"sign:{about.logo}", [about.eventName, about.description_LocID], held.data.durationDays - (_call.Now - begins).Days);
+        var begins = Calendar.FromMilliseconds(eventData.data.startDateUTCMS);
+        AddNews(NewsTopic.EventBegins, begins.AddMinutes(3), eventData.data.durationDays, $"sign:{about.logo}", [about.eventName, about.description_LocID], eventData.data.durationDays - (_call.Now - begins).Days);
     }
 
     /// <summary>How the player's last event ended. One that pays for the place on its board has a notice of its own.</summary>
-    private void TellOfLastEvent()
+    private void AddLastEventNews()
     {
         var played = _call.Player.Get<PlayerEventData>(EventFunctions.PlayedKey);
         if (EventFunctions.Find(_call.Content, played.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
-            || Array.Find(_call.Content.Events.EventsData, held => held.id == played.lastPlayedEventID) is not { } held
-            || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == held.id) is not { } about) return;
+            || Array.Find(_call.Content.Events.EventsData, eventData => eventData.id == played.lastPlayedEventID) is not { } eventData
+            || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == eventData.id) is not { } about) return;
         // By then, the week's boards have been counted. This makes the item the newest on a Monday.
-        var ended = Calendar.DayStart(EventClock.FirstDayOf(played.lastPlayedLeaderboardVersion) + held.durationDays).AddHours(2);
+        var ended = Calendar.DayStart(EventClock.FirstDayOf(played.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
         if (_call.Now < ended || _call.Now >= ended.AddDays(1)) return;
         var place = _call.Server.Boards.Position(_call.Session, EventFunctions.Board, played.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
-        Tell(NewsTopic.EventEnds, ended, 1, $"sign:{about.logo}", [about.eventName, $"{_call.Player.Statistics.Get(EventFunctions.Board, played.lastPlayedLeaderboardVersion)}"], place + 1);
+        AddNews(NewsTopic.EventEnds, ended, 1, $"sign:{about.logo}", [about.eventName, $"{_call.Player.Statistics.Get(EventFunctions.Board, played.lastPlayedLeaderboardVersion)}"], place + 1);
     }
 
     /// <summary>Tells of a new version for a month after it was first run here, and only players who have known an older one.</summary>
-    private void TellOfVersion()
+    private void AddVersionNews()
     {
         var (session, key) = (_call.Session, $"version/{_call.Server.ClientVersion}");
         if (Since() is not { } since)
@@ -116,18 +116,18 @@ public sealed class NewsGenerator
         }
         var from = Calendar.FromMilliseconds(since);
         // At the very first start, account and version are created together, and there is no older version.
-        if (_call.Player.Created.AddMinutes(5) < from) Tell(NewsTopic.Version, from, 31, "sign:star", [_call.Server.ClientVersion]);
+        if (_call.Player.Created.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.ClientVersion]);
 
         long? Since() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var known] ? long.Parse(known) : null;
     }
 
-    private void TellOfPass()
+    private void AddPassNews()
     {
         var pass = _call.Server.TitleData.SeasonPass(Calendar.DayIndex(_call.Now)).data;
         var (begins, ends) = (Calendar.FromMilliseconds(pass.startDateUTCMS), Calendar.FromMilliseconds(pass.endDateUTCMS));
-        Tell(NewsTopic.PassBegins, begins.AddMinutes(2), 4, "sign:star", [pass.nameID], pass.levels);
+        AddNews(NewsTopic.PassBegins, begins.AddMinutes(2), 4, "sign:star", [pass.nameID], pass.levels);
         if (_call.Player.Has(SeasonPassFunctions.SettledKey) && _call.Player.Get<SeasonPassFunctions.SettledPass>(SeasonPassFunctions.SettledKey) is var settled)
-            Tell(NewsTopic.PassSettled, settled.Time, 7, "sign:gift", [_call.Server.TitleData.PassOf(settled.Pass).nameID], settled.Rewards);
-        Tell(NewsTopic.PassEnds, ends.AddDays(-3), 1, "sign:star", [pass.nameID]);
+            AddNews(NewsTopic.PassSettled, settled.Time, 7, "sign:gift", [_call.Server.TitleData.PassOf(settled.Pass).nameID], settled.Rewards);
+        AddNews(NewsTopic.PassEnds, ends.AddDays(-3), 1, "sign:star", [pass.nameID]);
     }
 }

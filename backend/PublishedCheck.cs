@@ -55,7 +55,7 @@ internal sealed class PublishedCheck(ICareerTables content)
         if (value is List<TitleNewsItem> news) news.ForEach(CheckBody);
         if (value is SeasonPassDataEntry[] passes && Array.Find(passes, pass => pass.levels > Math.Min(Math.Min(pass.levelupValues.Length, pass.levelupTotalValues.Length), Math.Min(pass.freeRewards.Count, pass.premiumRewards.Count))) is { } few)
             throw new JsonException($"\"{few.name}\" has {few.levels} levels, but fewer entries in levelupValues, levelupTotalValues, freeRewards or premiumRewards.");
-        if (value is EventData { data: var held } && (held.enabled || held.id >= 0)) CheckEvent(held);
+        if (value is EventData { data: var eventData } && (eventData.enabled || eventData.id >= 0)) CheckEvent(eventData);
         if (value is GMAVoteOptionData[] votes) CheckVotes(votes);
     }
 
@@ -123,12 +123,12 @@ internal sealed class PublishedCheck(ICareerTables content)
         if (address is { Length: > 0 } && !Uri.TryCreate(address, UriKind.Absolute, out _)) throw new JsonException($"\"{address}\" isn't a web address; it must begin with https://.");
     }
 
-    private void CheckEvent(EventDataEntry held)
+    private void CheckEvent(EventDataEntry eventData)
     {
-        if (!Array.Exists(content.Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData, known => known.id == held.id)) throw new JsonException($"Event {held.id} doesn't exist.");
-        if (held.startDateUTCMS < 0) return;
-        if (held.startDateUTCMS is < 1_000_000_000_000 or > 10_000_000_000_000) throw new JsonException("startDateUTCMS must be in milliseconds since 1970.");
-        if (held.durationDays < 1) throw new JsonException("durationDays must be at least 1.");
+        if (!Array.Exists(content.Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData, known => known.id == eventData.id)) throw new JsonException($"Event {eventData.id} doesn't exist.");
+        if (eventData.startDateUTCMS < 0) return;
+        if (eventData.startDateUTCMS is < 1_000_000_000_000 or > 10_000_000_000_000) throw new JsonException("startDateUTCMS must be in milliseconds since 1970.");
+        if (eventData.durationDays < 1) throw new JsonException("durationDays must be at least 1.");
     }
 
     /// <summary>

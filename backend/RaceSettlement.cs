@@ -175,31 +175,31 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var table = _content.Points(championship.PointsDist)!;
         _result.Pts = table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos);
 
-        var place = call.CareerProgress;
-        var results = place.Results.TryGetValue(championship.IDString, out var known)
-            ? known : place.Results[championship.IDString] = [];
+        var progress = call.CareerProgress;
+        var results = progress.Results.TryGetValue(championship.IDString, out var known)
+            ? known : progress.Results[championship.IDString] = [];
         if (race.RaceIndex < results.Count) results[race.RaceIndex] = Math.Max(results[race.RaceIndex], _result.Pts);
         else results.Add(_result.Pts);
-        _result.TotalPoints = place.ChampionshipPoints[championship.IDString] =
-            place.ChampionshipPoints.GetValueOrDefault(championship.IDString) + _result.Pts;
+        _result.TotalPoints = progress.ChampionshipPoints[championship.IDString] =
+            progress.ChampionshipPoints.GetValueOrDefault(championship.IDString) + _result.Pts;
         _player.Set(ClassRacesKey, _player.GetNumber(ClassRacesKey) + 1);
 
         if (_content.Series(race.Series)!.EndGame) ScoreRank();
         // A race of the class before may only be settled after the next one was joined. It no longer promotes the team.
-        else if (place.Championship == championship.ID && !place.Promoted && _result.TotalPoints >= championship.PointsForPromotion) Promote(championship);
+        else if (progress.Championship == championship.ID && !progress.Promoted && _result.TotalPoints >= championship.PointsForPromotion) Promote(championship);
     }
 
     private void Promote(ChampionshipData championship)
     {
-        var place = call.CareerProgress;
-        _result.Promoted = place.Promoted = true;
+        var progress = call.CareerProgress;
+        _result.Promoted = progress.Promoted = true;
         _player.Earn(CurrencyType.Money, championship.PromotionBonus);
         _player.Earn(CurrencyType.Tokens, championship.PromotionBonusTokens);
-        if (championship.Class == ChampionshipData.ChampionshipClass.A && place.Series < _content.FinalSeries)
+        if (championship.Class == ChampionshipData.ChampionshipClass.A && progress.Series < _content.FinalSeries)
         {
-            place.Series++;
-            place.HasJoinedSeries = false;
-            if (place.Series == EventClock.FirstSeries) FriendFunctions.TellReferrer(call);
+            progress.Series++;
+            progress.HasJoinedSeries = false;
+            if (progress.Series == EventClock.FirstSeries) FriendFunctions.TellReferrer(call);
             _result.RD = _player.Store.RankEndTime = call.In(TimeSpan.FromHours(48));
         }
         _result.Rewards = new() { Items = call.GiveOpenCards() };

@@ -11,7 +11,7 @@ public sealed class RankCounter
     /// <summary>Counts below this number aren't kept.</summary>
     public const int AlwaysCounted = 1000;
 
-    private const int MostBoards = 100;
+    private const int MaxBoards = 100;
     private static readonly TimeSpan Holds = TimeSpan.FromSeconds(10);
 
     /// <summary>For each score that was counted: how many players have more.</summary>
@@ -33,7 +33,7 @@ public sealed class RankCounter
         var (above, ahead) = isExact ? (int.MaxValue, 0) : Nearest(board, version, value);
         if (above != value)
             ahead += session.Query("SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value > $3 AND value <= $4", row => row.GetInt32(0), board, version, value, above)[0];
-        if (ahead >= AlwaysCounted) Note(board, version, value, ahead);
+        if (ahead >= AlwaysCounted) CacheRank(board, version, value, ahead);
         return ahead + (equals?.Invoke()[0] ?? 0);
     }
 
@@ -51,10 +51,10 @@ public sealed class RankCounter
         }
     }
 
-    private void Note(string board, int version, int value, int ahead)
+    private void CacheRank(string board, int version, int value, int ahead)
     {
         var now = Environment.TickCount64;
-        if (_boards.Count > MostBoards) _boards.Clear();
+        if (_boards.Count > MaxBoards) _boards.Clear();
         var marks = _boards.AddOrUpdate((board, version), _ => new(now), (_, old) => now - old.Made > Holds.TotalMilliseconds ? new(now) : old);
         lock (marks) marks.Ahead[value] = ahead;
     }

@@ -18,21 +18,21 @@ public static class RequestReader
 
     public static object Read(string text, Type type)
     {
-        object wish;
+        object request;
         try
         {
-            wish = Json.Read(text, type);
+            request = Json.Read(text, type);
         }
         catch (Exception error) when (error is JsonException or NotSupportedException)
         {
             throw new RefusedException("The request can't be read.");
         }
-        Check(wish);
-        return wish;
+        Check(request);
+        return request;
     }
 
     /// <exception cref="RefusedException">Something is missing in it.</exception>
-    public static void Check(object wish) => Check(wish, null, wish.GetType().Name);
+    public static void Check(object request) => Check(request, null, request.GetType().Name);
 
     private static void Check(object? value, NullabilityInfo? allowed, string name)
     {

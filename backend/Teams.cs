@@ -50,8 +50,8 @@ public static class Teams
     /// <summary>A team as everybody in its race sees it.</summary>
     /// <param name="player">Null for a computer team.</param>
     /// <param name="lent">The team that an event lends the player; null if he races with his own.</param>
-    /// <param name="held">The event that the race belongs to, if any.</param>
-    public static OpponentData Introduce(CareerContent content, string id, RaceTeam team, SeriesData series, PlayerRecord? player, TeamSerialized? lent = null, EventChampionshipData? held = null)
+    /// <param name="eventData">The event that the race belongs to, if any.</param>
+    public static OpponentData Introduce(CareerContent content, string id, RaceTeam team, SeriesData series, PlayerRecord? player, TeamSerialized? lent = null, EventChampionshipData? eventData = null)
     {
         var shown = new OpponentData
         {
@@ -67,7 +67,7 @@ public static class Teams
         if (player == null)
         {
             if (ComputerTeams.TryParse(id, out var championship, out var rival) && content.Championship(championship) is { } data)
-                shown.ProfileInfo.LiveryID = new ComputerTeams(content).Livery(series, data, rival, held);
+                shown.ProfileInfo.LiveryID = new ComputerTeams(content).Livery(series, data, rival, eventData);
             return shown;
         }
         (shown.UserData.AvatarUrl, shown.UserData.VIPStatus) = (player.AvatarUrl, player.Membership);
@@ -78,7 +78,7 @@ public static class Teams
     }
 
     /// <summary>The percentage of computer teams' cars that start with a defect, and the range of the reliability that they have left.</summary>
-    private const int InTrouble = 3, LeastSound = 5, MostSound = 45;
+    private const int InTrouble = 3, MinSound = 5, MaxSound = 45;
 
     /// <summary>
     /// A team's figures as the simulation reads them. Crews look after their cars too well for any to
@@ -87,9 +87,9 @@ public static class Teams
     /// <param name="race">The race's seed.</param>
     public static PlayFabTeamStats.JsonEntry RaceDeck(string id, RaceTeam team, int series, ulong race)
     {
-        var (isComputer, stats, luck) = (ComputerTeams.TryParse(id, out _, out _), team.GetRaceStats(series), new Dice("trouble", race, id));
+        var (isComputer, stats, random) = (ComputerTeams.TryParse(id, out _, out _), team.GetRaceStats(series), new Dice("trouble", race, id));
         foreach (var car in new[] { stats.Car1Stats!, stats.Car2Stats! })
-            if (isComputer && luck.Chance(InTrouble)) car.REL = luck.Between(LeastSound, MostSound);
+            if (isComputer && random.Chance(InTrouble)) car.REL = random.Between(MinSound, MaxSound);
         return new() { id = id, B = isComputer, RaceDeck = Json.Write(stats) };
     }
 

@@ -239,9 +239,9 @@ public sealed class TitleData : ICareerTables
     {
         var events = _server.Content.Events.EventsData;
         var published = _later.Contains("EventData") && Authored<EventData>("EventData") is var own && EventClock.IsItsWeek(own.data, now) ? own : null;
-        var held = published ?? EventClock.Turn(events, now);
-        var at = EventClock.At(held, EventFunctions.Find(_server.Content, held.data.id)?.raceCount ?? 1, now);
-        at.isInstead = published != null && EventClock.Turn(events, Calendar.FromMilliseconds(at.data.startDateUTCMS)).data.id != held.data.id;
+        var eventData = published ?? EventClock.Turn(events, now);
+        var at = EventClock.At(eventData, EventFunctions.Find(_server.Content, eventData.data.id)?.raceCount ?? 1, now);
+        at.isInstead = published != null && EventClock.Turn(events, Calendar.FromMilliseconds(at.data.startDateUTCMS)).data.id != eventData.data.id;
         return at;
     }
 

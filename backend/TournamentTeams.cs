@@ -71,11 +71,11 @@ public static class TournamentTeams
             points += race.Points;
             open--;
         }
-        var luck = new Dice("masters", tournament, team, day);
+        var random = new Dice("masters", tournament, team, day);
         for (var race = Math.Min(open, Raced(team, tournament, day, now)); race > 0; race--)
         {
             // Three uniform draws add up to almost a normal distribution, with a deviation of 5.
-            var noise = luck.Around(5) + luck.Around(5) + luck.Around(5);
+            var noise = random.Around(5) + random.Around(5) + random.Around(5);
             points += Math.Clamp((int)Math.Round(44 - 38.0 * team / Count + noise), 2, 47);
         }
         return points;

@@ -8,14 +8,14 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
     private static readonly string[] Boards = ["", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold",
         "PrizeMoneyPlatinum"];
 
-    private League Own => call.Player.Get<League>("$league");
+    private League OwnLeague => call.Player.Get<League>("$league");
 
     private List<int> Paid => PaidBoards.Of(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
-    private int Ended() => PaidBoards.Next(call, Boards[(int)Own.Tier], Paid);
+    private int Ended() => PaidBoards.Next(call, Boards[(int)OwnLeague.Tier], Paid);
 
     public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
     {
-        var (tier, week) = (Own.Tier, Ended());
+        var (tier, week) = (OwnLeague.Tier, Ended());
         var results = new EndSeasonResults { PlayerLeagueTier = tier.ToString(), PlayerFriendsPosition = -1 };
         if (week < 0) return results;
         if (call.Now < Calendar.BoardCounted(week))
@@ -35,7 +35,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
 
     public EndSeasonCosmeticRewards Season_CollectRewards(RequestCollectEndSeasonLeaderboardRewards request)
     {
-        var (league, week) = (Own, Ended());
+        var (league, week) = (OwnLeague, Ended());
         if (week < 0 || call.Now < Calendar.BoardCounted(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
 
         var prizes = SeasonPrizes.Of(call.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards"), Season_GetResults(request));

@@ -18,28 +18,28 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
     {
         var championship = call.Content.Championship(request.ChampionshipID)
             ?? throw new RefusedException("There is no such championship.");
-        var place = call.CareerProgress;
+        var progress = call.CareerProgress;
         // In the end game, the rank points decide which championship it is.
         if (call.Series.EndGame) championship = call.Content.Championship(EndGame.ChampionshipFor(call))!;
-        if (championship.ID == place.Championship && place is { HasJoinedSeries: true, Promoted: false }) return Reply();
+        if (championship.ID == progress.Championship && progress is { HasJoinedSeries: true, Promoted: false }) return Reply();
         // Trial races cost nothing, so they end with the first steps.
-        if (championship.IsTutorialChampionship() ? !TutorialFunctions.IsInTutorial(call) : !place.CanJoin(call.Content, championship))
+        if (championship.IsTutorialChampionship() ? !TutorialFunctions.IsInTutorial(call) : !progress.CanJoin(call.Content, championship))
             throw new RefusedException("You can't join this championship.");
 
         var reply = new PlayfabPlayerChampionshipResult();
-        if (!championship.IsTutorialChampionship() && !place.HasJoinedSeries) Arrive(reply);
+        if (!championship.IsTutorialChampionship() && !progress.HasJoinedSeries) Arrive(reply);
 
-        place.Championship = championship.ID;
-        place.HasJoinedSeries = true;
-        place.Promoted = false;
-        place.RaceIndex = 0;
-        place.Results[championship.IDString] = [];
-        place.ChampionshipPoints[championship.IDString] = 0;
+        progress.Championship = championship.ID;
+        progress.HasJoinedSeries = true;
+        progress.Promoted = false;
+        progress.RaceIndex = 0;
+        progress.Results[championship.IDString] = [];
+        progress.ChampionshipPoints[championship.IDString] = 0;
         if (!championship.IsTutorialChampionship()) reply.Interview = DilemmaFunctions.Interview(call);
-        if (reply.Interview == null) place.ChampInterview = championship.ID;
+        if (reply.Interview == null) progress.ChampInterview = championship.ID;
         call.Player.Set(RaceSettlement.ClassRacesKey, 0);
 
-        (reply.Data, reply.CarParts) = (place, call.Parts);
+        (reply.Data, reply.CarParts) = (progress, call.Parts);
         return reply;
     }
 
@@ -70,11 +70,11 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
     /// <summary>Leaves the trial races for the first series, which then waits to be joined.</summary>
     public PlayfabPlayerChampionshipResult Championship_JoinPostTutorialChampionship()
     {
-        var place = call.CareerProgress;
-        if (place.Championship != ChampionshipData.TutorialChampionship) return Reply();
+        var progress = call.CareerProgress;
+        if (progress.Championship != ChampionshipData.TutorialChampionship) return Reply();
         call.Player[CurrencyType.Money] -= Math.Min(call.Player.Money,
             call.Content.Championship(ChampionshipData.TutorialChampionship)!.RaceEntryFee);
-        (place.Series, place.Championship, place.HasJoinedSeries, place.ChampInterview) =
+        (progress.Series, progress.Championship, progress.HasJoinedSeries, progress.ChampInterview) =
             (0, PlayerChampionshipData.NoChampionship, false, PlayerChampionshipData.NoChampionship);
         var reply = Reply();
         reply.MN = call.Player.Money;

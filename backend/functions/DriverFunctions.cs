@@ -51,12 +51,12 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public PlayfabContractResult Driver_ResetContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
-        OpenTalks(driver);
+        StartNegotiation(driver);
         return Reply(driver);
     }
 
     /// <summary>Begins talks with a driver. Those that are open already go on, with the patience that is left.</summary>
-    private void OpenTalks(Owned<DriverCardState> driver)
+    private void StartNegotiation(Owned<DriverCardState> driver)
     {
         if (IsCoolingDown(driver.Item.ItemId)) throw new RefusedException("This driver won't negotiate with you for a while.");
         if (driver.State.DealPoint == 0) (driver.State.DealPoint, driver.State.Patience) = (Row(driver).DealPoint, Row(driver).BasePatience);
@@ -72,7 +72,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     {
         var driver = call.Driver(request.DriverID);
         var id = driver.Item.ItemId;
-        OpenTalks(driver);
+        StartNegotiation(driver);
         if (!call.CareerProgress.IsUnlocked(call.Content, call.Content.Driver(id)!)) throw new RefusedException("This driver isn't available to your team yet.");
         if (request is not { Option0: >= 0 and <= 2, Option1: >= 0 and <= 4, Option2: >= 0 and <= 3, Option3: >= 0 and <= 4 })
             throw new RefusedException("This isn't a valid contract offer.");

@@ -57,8 +57,8 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     /// </summary>
     public TeamSerialized Event_SelectTeam(RequestSelectEventTeam request)
     {
-        var team = Running(call.Server) is { hasTeamSelect: true } held && request.teamIndex >= 0 && request.teamIndex < held.teamIds.Length
-            ? Array.Find(call.Content.Events.EventsTeamsData, team => team.teamID == held.teamIds[request.teamIndex]) : null;
+        var team = Running(call.Server) is { hasTeamSelect: true } eventData && request.teamIndex >= 0 && request.teamIndex < eventData.teamIds.Length
+            ? Array.Find(call.Content.Events.EventsTeamsData, team => team.teamID == eventData.teamIds[request.teamIndex]) : null;
         if (team == null) throw new RefusedException("This team isn't part of the event.");
         call.Player.Set(LiveryKey, team.liveryID);
         return Lend(call, team);
@@ -79,10 +79,10 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     /// Prepares the player's team for an event. If the event lends none, the one from an earlier event is removed. If it
     /// does, the player's last choice still holds, with the engines that he has now; without a choice the call is refused.
     /// </summary>
-    public static void CheckTeam(ServerCall call, EventChampionshipData held)
+    public static void CheckTeam(ServerCall call, EventChampionshipData eventData)
     {
-        if (!held.hasTeamSelect) call.Player.Remove(TeamKey);
-        else if (held.teamIds.Contains(call.Player.GetNumber(LiveryKey)) && ChosenTeam(call) is { } team) Lend(call, team);
+        if (!eventData.hasTeamSelect) call.Player.Remove(TeamKey);
+        else if (eventData.teamIds.Contains(call.Player.GetNumber(LiveryKey)) && ChosenTeam(call) is { } team) Lend(call, team);
         else throw new RefusedException("Choose a team first.");
     }
 

@@ -7,7 +7,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
 {
     public const string ReferrerKey = "$referrer";
     private const string InvitationsKey = "$invitations";
-    private const int MostInvitations = 20;
+    private const int MaxInvitations = 20;
 
     /// <summary>An invitation to a room. It is open as long as its sender is in that room.</summary>
     public sealed class Invitation { public string Code = "", Sender = ""; public long Sent; }
@@ -37,7 +37,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         var invitations = friend.Get<List<Invitation>>(InvitationsKey);
         invitations.RemoveAll(known => known.Sender == call.Player.Id);
         invitations.Add(new() { Code = request.groupUniqueCode, Sender = call.Player.Id, Sent = call.NowMs });
-        if (invitations.Count > MostInvitations) invitations.RemoveAt(0);
+        if (invitations.Count > MaxInvitations) invitations.RemoveAt(0);
         friend.Save();
     }
 
@@ -67,7 +67,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     }
 
     private const string BroughtKey = "$brought";
-    private const int MostBrought = 100;
+    private const int MaxBrought = 100;
 
     /// <summary>
     /// Credits the friend who brought this player to the game. Only once the new team has reached the second
@@ -80,7 +80,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         if (id == "") return;
         call.Player.Set(ReferrerKey, "");
         call.Session.Lock(id);
-        if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend || friend.GetNumber(BroughtKey) is var brought && brought >= MostBrought) return;
+        if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend || friend.GetNumber(BroughtKey) is var brought && brought >= MaxBrought) return;
         friend.Set(BroughtKey, brought + 1);
         friend.Get<List<string>>(ReferralPay.Key).Add(call.Player.Name);
         friend.Save();

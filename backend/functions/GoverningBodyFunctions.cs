@@ -23,7 +23,7 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
             if (call.Content.Strategy(id) == null) throw new RefusedException("There is no such strategy.");
             if (call.Player.OwnEngine == null) throw new RefusedException("Only the top tier bans strategies.");
             var made = GoverningBody.Picks(call.Session, call.Week + 1);
-            if (made.Count >= GoverningBody.MostPicks && !made.Exists(pick => pick.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
+            if (made.Count >= GoverningBody.MaxPicks && !made.Exists(pick => pick.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
             call.Player.Statistics.Set(PlayerStatistics.Bans, 1, call.Week + 1);
         }
         var record = call.Player.Get<GMAPlayerData>("GMAData");

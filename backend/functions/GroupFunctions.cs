@@ -9,21 +9,21 @@ namespace Backend;
 public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
 {
     private const string MemberKey = "$memberOf", InvitationsKey = "$groupInvitations";
-    private const int MostInvitations = 20;
+    private const int MaxInvitations = 20;
 
     private const string KeptPrefix = "$group:";
     private static string KeyOf(string id) => KeptPrefix + id;
 
     public static bool IsOfGroups(string key) => key is MemberKey or InvitationsKey || key.StartsWith(KeptPrefix);
 
-    private sealed record Kept(PlayerRecord Keeper, GroupWithRoles Data)
+    private sealed record StoredGroup(PlayerRecord Keeper, GroupWithRoles Data)
     {
         public GroupMember? Find(string player) => Data.MemberList.Find(member => member.EntityId == player);
         public bool HasAdmin => Data.MemberList.Exists(member => member.RoleId == GroupWithRoles.Admins);
     }
 
     /// <returns>Null when there is no such group any more.</returns>
-    private static Kept? Find(ServerCall call, string id)
+    private static StoredGroup? Find(ServerCall call, string id)
     {
         var keeper = id.Split('-')[0];
         if (keeper != call.Player.Id) call.Session.Lock(keeper);
@@ -32,7 +32,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     }
 
     /// <summary>A group that the player is in. If he isn't, the call is refused.</summary>
-    private Kept Own(string id) =>
+    private StoredGroup Own(string id) =>
         Find(call, id) is { } group && group.Find(call.Player.Id) != null ? group : throw new RefusedException("You are not in that group.");
 
     private static string GroupOf(PlayerRecord player) => player.Has(MemberKey) ? player.Get(MemberKey, () => "") : "";
@@ -84,7 +84,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
         var invitations = friend.Get<List<string>>(InvitationsKey);
         invitations.Remove(request.GroupId);
         invitations.Add(request.GroupId);
-        if (invitations.Count > MostInvitations) invitations.RemoveAt(0);
+        if (invitations.Count > MaxInvitations) invitations.RemoveAt(0);
         friend.Save();
     }
 
@@ -93,7 +93,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
         if (!IsInvited(request.GroupId)) throw new RefusedException("Nobody has invited you to that group.");
         if (Find(call, GroupOf(call.Player)) != null) throw new RefusedException("You are in a group already.");
         var group = Find(call, request.GroupId) ?? throw new RefusedException("This group doesn't exist any more.");
-        if (group.Data.MemberList.Count >= GroupWithRoles.MostMembers) throw new RefusedException("That group is full.");
+        if (group.Data.MemberList.Count >= GroupWithRoles.MaxMembers) throw new RefusedException("That group is full.");
         group.Data.MemberList.Add(new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.Members });
         call.Player.Get<List<string>>(InvitationsKey).Remove(request.GroupId);
         call.Player.Set(MemberKey, request.GroupId);
@@ -127,7 +127,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
 
     public void Groups_DeleteGroup(RequestGroup request) => Groups_RemoveMembers(request);
 
-    private void Save(Kept group)
+    private void Save(StoredGroup group)
     {
         if (group.Keeper != call.Player) group.Keeper.Save();
     }

@@ -47,7 +47,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
             return result;
         }
 
-        result.HadRefund = GiveBack();
+        result.HadRefund = Refund();
         var fee = FeeFor(mode);
         (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextBits(), mode, call.CareerProgress.Championship, mode == GameModes.Event ? EventFunctions.Held(call.Server).Number : null);
         if (mode == GameModes.Exhibition) (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
@@ -72,11 +72,11 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
             case GameModes.Tournament: return TournamentFunctions.Obstacle(call) is { } obstacle ? throw new RefusedException(obstacle) : new();
             case GameModes.Event when call.CareerProgress.Series < EventClock.FirstSeries: throw new RefusedException("You haven't unlocked events yet.");
             case GameModes.Event:
-                var held = EventFunctions.Running(call.Server) ?? throw new RefusedException("There is no event at the moment.");
-                if (!EventClock.HasRaceLeft(call.Server.TitleData.Event(call.Now), held.waitTime, call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"), call.Now))
+                var eventData = EventFunctions.Running(call.Server) ?? throw new RefusedException("There is no event at the moment.");
+                if (!EventClock.HasRaceLeft(call.Server.TitleData.Event(call.Now), eventData.waitTime, call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"), call.Now))
                     throw new RefusedException("Today's last race of the event has already begun.");
-                EventFunctions.CheckTeam(call, held);
-                return new() { MN = held.feeMoney, PT = held.isEventCurrencyPayment ? 0 : held.feeTokens, EC = held.StarsFor(EventFunctions.HasRacedToday(call)) };
+                EventFunctions.CheckTeam(call, eventData);
+                return new() { MN = eventData.feeMoney, PT = eventData.isEventCurrencyPayment ? 0 : eventData.feeTokens, EC = eventData.StarsFor(EventFunctions.HasRacedToday(call)) };
             default: throw new RefusedException("This kind of race has no entry fee.");
         }
     }
@@ -144,7 +144,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         call.Server.Matches.Forget(call);
         if (!IsStale(call))
         {
-            GiveBack();
+            Refund();
             call.Player.Remove(TicketKey);
         }
         return WithBalances(new() { Fee = FeeOf(call.Player) });
@@ -156,7 +156,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// </summary>
     public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.Forget(call) && call.Player.Has(FeeKey) && !IsStale(call);
 
-    private bool GiveBack()
+    private bool Refund()
     {
         if (!call.Player.Has(FeeKey)) return false;
         var fee = call.Player.Get<PaidFee>(FeeKey);
@@ -178,30 +178,30 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     public void Championship_GoRacing(RequestGoRacing request)
     {
         if (IsStale(call)) return;
-        var place = call.CareerProgress;
+        var progress = call.CareerProgress;
         var mode = (GameModes)request.GameMode;
-        var trial = place.Championship == ChampionshipData.TutorialChampionship && mode == GameModes.Championship;
+        var trial = progress.Championship == ChampionshipData.TutorialChampionship && mode == GameModes.Championship;
         if (!trial && mode != GameModes.PlayWithFriends) CheckPaid(call, mode);
-        var races = call.Content.Championship(place.Championship)?.Races.Count ?? 0;
+        var races = call.Content.Championship(progress.Championship)?.Races.Count ?? 0;
         if (mode == GameModes.Championship && request.RaceIndex >= races) throw new RefusedException("That race isn't on the calendar.");
         var race = Math.Max(0, request.RaceIndex);
-        if (mode == GameModes.Championship && !trial && !place.IsOpen(call.Content.Championship(place.Championship)!, race)) throw new RefusedException("You haven't reached this race yet.");
+        if (mode == GameModes.Championship && !trial && !progress.IsOpen(call.Content.Championship(progress.Championship)!, race)) throw new RefusedException("You haven't reached this race yet.");
 
         call.Player.Set("ChampionshipRaceData", new ChampionshipRaceData
         {
-            Championship = (short)Math.Max(place.Championship, short.MinValue), RaceIndex = (short)race,
+            Championship = (short)Math.Max(progress.Championship, short.MinValue), RaceIndex = (short)race,
             GameMode = (short)request.GameMode,
         });
         // Races of friends need no ticket: the match server lets players in by itself.
         if (mode == GameModes.PlayWithFriends) return;
         var ticket = call.Player.Get<RaceTicket>(TicketKey);
-        if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == place.Championship)
+        if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == progress.Championship)
             return;
         // A promotion in between makes races dearer.
-        if (!trial && call.Player.Get<PaidFee>(FeeKey).Championship is { } paidFor && paidFor != place.Championship) throw new RefusedException("The entry fee was paid for another class.");
+        if (!trial && call.Player.Get<PaidFee>(FeeKey).Championship is { } paidFor && paidFor != progress.Championship) throw new RefusedException("The entry fee was paid for another class.");
         call.Player.Set(TicketKey, new RaceTicket
         {
-            Championship = place.Championship, Series = place.Series, RaceIndex = race, Mode = mode,
+            Championship = progress.Championship, Series = progress.Series, RaceIndex = race, Mode = mode,
             Seed = call.Random.NextBits() | 1, Started = call.NowMs,
         });
     }

@@ -85,16 +85,16 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         var cars = new List<(PlayfabQualifyingPlayerResult Result, double Pace)>();
         foreach (var (entry, powers) in teams)
         {
-            var luck = new Dice(seed, entry.playfabID);
+            var random = new Dice(seed, entry.playfabID);
             for (var car = 0; car < 2; car++)
             {
                 // In races without pit stops, all cars have the same tyres.
                 var tyre = rules is { pitting: false } ? (short)1 : car == 0 ? entry.tyreA : entry.tyreB;
                 if (tyre == 0)
-                    tyre = (short)(tread switch { TyreSet.Tread.HeavyTread => 11, TyreSet.Tread.LightTread => 10, _ => luck.Chance(60) ? 1 : luck.Chance(50) ? 2 : 3 });
+                    tyre = (short)(tread switch { TyreSet.Tread.HeavyTread => 11, TyreSet.Tread.LightTread => 10, _ => random.Chance(60) ? 1 : random.Chance(50) ? 2 : 3 });
                 var power = powers[car] + TyreBonus(tyre, tread, rules?.DryCompounds() == 2);
                 cars.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power },
-                    power + luck.Around(Luck)));
+                    power + random.Around(Luck)));
             }
         }
 

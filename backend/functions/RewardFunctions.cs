@@ -49,14 +49,14 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         {
             if (calendar.Index >= CalendarDays) calendar.Index = calendar.AdIndex = 0;
             // A day without a reward is skipped, so that the calendar goes on.
-            if (Present(calendar.Index, DailyLoginPathType.Free) != null) break;
+            if (DailyGift(calendar.Index, DailyLoginPathType.Free) != null) break;
             calendar.Index++;
         }
         calendar.AdIndex = AdvertFunctions.Days(call).Where(day => day.path == DailyLoginPathType.Ad && day.dayIndex >= calendar.AdIndex).Select(day => day.dayIndex).DefaultIfEmpty(calendar.AdIndex).Min();
         return calendar;
     }
 
-    private GlobalPlayerReward? Present(int day, DailyLoginPathType path) => AdvertFunctions.Days(call).Find(entry => entry.dayIndex == day && entry.path == path)?.reward;
+    private GlobalPlayerReward? DailyGift(int day, DailyLoginPathType path) => AdvertFunctions.Days(call).Find(entry => entry.dayIndex == day && entry.path == path)?.reward;
 
     public DailyLoginCheckStatusResult DailyLogin_CheckStatus()
     {
@@ -78,7 +78,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
             claimDayIndex = request.dayIndex, claimPath = request.path,
             currentDailyIndex = calendar.Index
         };
-        if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day && request.dayIndex == calendar.Index && Present(calendar.Index, request.path) is { } today)
+        if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day && request.dayIndex == calendar.Index && DailyGift(calendar.Index, request.path) is { } today)
         {
             reply.reward = call.GiveOrCompensate(today);
             reply.claimed = true;
@@ -87,7 +87,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         }
         // The second reward of a day that was reached, for watching a sponsor's card.
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
-            && Present(calendar.AdIndex, request.path) is { } present && AdvertFunctions.TakeCard(call))
+            && DailyGift(calendar.AdIndex, request.path) is { } present && AdvertFunctions.TakeCard(call))
         {
             reply.reward = call.GiveOrCompensate(present);
             reply.claimed = true;

@@ -14,7 +14,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     private const string FieldKey = "$tournamentField";
 
     /// <summary>
-    /// A player's results in a tournament, by day. Those of the newest one that he raced in are in his record, older ones on the shelf.
+    /// A player's results in a tournament, by day. Those of the newest one that he raced in are in his record, older ones in the <see cref="PeriodStore"/>.
     /// </summary>
     public static Dictionary<string, List<TournamentRaceResult>> ResultsIn(PlayerRecord player, int tournament) =>
         Record(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : Aside(player).GetValueOrDefault(tournament) ?? [];
@@ -101,14 +101,14 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     /// The computer teams to race against: those whose points are closest to
     /// the player's. The better their place, the better the car that they get.
     /// </summary>
-    public static string[] Field(ServerCall[] players, ChampionshipData championship, int count, Dice luck)
+    public static string[] Field(ServerCall[] players, ChampionshipData championship, int count, Dice random)
     {
         var call = players[0];
         var today = TournamentClock.At(call.Now);
         var (met, own) = (Met(call.Player), call.Player.Statistics.Get(Board, today.ID));
         var teams = Enumerable.Range(0, TournamentTeams.Count).Where(team => TournamentTeams.IsFree(team, today.ID, call.Now, met)
             && !Array.Exists(players, player => player.Player.Name == TournamentTeams.Name(team))).ToArray();
-        luck.Shuffle(teams);
+        random.Shuffle(teams);
         int[] field = [.. teams.OrderBy(team => Math.Abs(TournamentTeams.Points(team, today.ID, call.Now, met) - own)).Take(count).Order()];
         var cars = Enumerable.Range(1, ComputerTeams.Count).OrderByDescending(rival => ComputerTeams.StrengthRank(championship.ID, rival));
         return [.. field.Zip(cars, (team, rival) => ComputerTeams.TournamentId(championship.ID, rival, team))];

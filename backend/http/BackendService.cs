@@ -62,7 +62,7 @@ public sealed class BackendService : IDisposable
 {
     private const int MaxRequestBytes = 1 << 20, MaxConnections = 20_000;
     private const string BundlesPath = "/bundles/";
-    private static readonly TimeSpan Patience = TimeSpan.FromSeconds(10);
+    private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(10);
 
     /// <summary>A request that lacks a value is refused here, before anything works with it.</summary>
     private static readonly JsonSerializerOptions Whole = new(Json.Options)
@@ -74,7 +74,7 @@ public sealed class BackendService : IDisposable
     private readonly GameServer _server;
     private readonly ServiceOptions _options;
     private readonly WebApplication _app;
-    private readonly AddressRateLimiter _ofPlayers, _ofStrangers;
+    private readonly AddressRateLimiter _playerLimiter, _anonymousLimiter;
     private readonly CallQuota[] _newAccounts;
     private readonly CallQuota _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue), _events, _exports = new(TimeSpan.FromMinutes(1), 5);
 
@@ -82,7 +82,7 @@ public sealed class BackendService : IDisposable
     /// How many calls are worked on at once for each player, for each address, and in total. More would only wait
     /// for each other, each with a thread of its own: a player's calls for his record, all together for the machine.
     /// </summary>
-    private readonly ConcurrencyLimiter _turnsOfPlayer = new(1), _turnsOfAddress = new(Environment.ProcessorCount), _turns = new(4 * Environment.ProcessorCount);
+    private readonly ConcurrencyLimiter _playerConcurrency = new(1), _addressConcurrency = new(Environment.ProcessorCount), _concurrency = new(4 * Environment.ProcessorCount);
 
     private readonly Lock _look = new();
     private Task<bool> _health = Task.FromResult(true);
@@ -100,13 +100,13 @@ public sealed class BackendService : IDisposable
     public BackendService(GameServer server, ServiceOptions options)
     {
         (_server, _options) = (server, options);
-        (_ofPlayers, _ofStrangers) = (Pace(), Pace());
+        (_playerLimiter, _anonymousLimiter) = (CreateLimiter(), CreateLimiter());
         _newAccounts = [new(TimeSpan.FromMinutes(1), options.NewAccountsPerMinute), new(TimeSpan.FromDays(1), options.NewAccountsPerDay)];
         _events = new(TimeSpan.FromDays(1), options.EventsPerDay);
 
         var builder = WebApplication.CreateEmptyBuilder(new());
         builder.WebHost.UseKestrelCore().ConfigureKestrel(Configure);
-        builder.Services.Configure<HostOptions>(host => host.ShutdownTimeout = Patience);
+        builder.Services.Configure<HostOptions>(host => host.ShutdownTimeout = Timeout);
         builder.Services.AddSingleton<IHostLifetime, OpenedLifetime>();
         _app = builder.Build();
         _app.Run(Answer);
@@ -123,7 +123,7 @@ public sealed class BackendService : IDisposable
         public Task StopAsync(CancellationToken cancellationToken) => Task.CompletedTask;
     }
 
-    private AddressRateLimiter Pace() => new(_server.Clock, _options.CallsPerAddress, _options.CallsPerPlayer);
+    private AddressRateLimiter CreateLimiter() => new(_server.Clock, _options.CallsPerAddress, _options.CallsPerPlayer);
 
     private void Configure(KestrelServerOptions kestrel)
     {
@@ -131,7 +131,7 @@ public sealed class BackendService : IDisposable
         kestrel.AddServerHeader = false;
         kestrel.Limits.MaxRequestBodySize = MaxRequestBytes;
         kestrel.Limits.MaxConcurrentConnections = MaxConnections;
-        kestrel.Limits.RequestHeadersTimeout = Patience;
+        kestrel.Limits.RequestHeadersTimeout = Timeout;
         kestrel.Limits.KeepAliveTimeout = TimeSpan.FromMinutes(2);
         kestrel.Limits.MinRequestBodyDataRate = new(bytesPerSecond: 1000, gracePeriod: TimeSpan.FromSeconds(5));
         kestrel.Limits.Http2.MaxStreamsPerConnection = 32;
@@ -180,7 +180,7 @@ public sealed class BackendService : IDisposable
     private async Task Show(HttpContext context, string from)
     {
         var path = context.Request.Path.Value!;
-        if (!_ofStrangers.Take(from, context.Connection.Id)) context.Response.StatusCode = 429;
+        if (!_anonymousLimiter.Take(from, context.Connection.Id)) context.Response.StatusCode = 429;
         else if (path == "/health") context.Response.StatusCode = await IsHealthy() ? 200 : 503;
         else if (path.StartsWith(BundlesPath, StringComparison.Ordinal) && _server.TitleData.FindBundle(path[BundlesPath.Length..]) is { } file)
             await context.Response.SendFileAsync(file, context.RequestAborted);
@@ -193,7 +193,7 @@ public sealed class BackendService : IDisposable
         lock (_look) return _health.IsCompleted ? _health = Task.Run(_server.Storage.Answers) : _health;
     }
 
-    private async Task<(int Status, string Text, string? Ticket)> Handle(HttpRequest request, string from, CancellationToken gone)
+    private async Task<(int Status, string Text, string? Ticket)> Handle(HttpRequest request, string from, CancellationToken cancellationToken)
     {
         // A page in a browser can't post JSON to another address unasked, so this keeps such pages out.
         if (request.Method != "POST" || request.ContentType?.StartsWith("application/json") != true
@@ -204,19 +204,19 @@ public sealed class BackendService : IDisposable
         string? ticket = request.Headers["Session"];
         var player = _server.HolderOf(ticket);
         var caller = player ?? request.HttpContext.Connection.Id;
-        if (!(player != null ? _ofPlayers : _ofStrangers).Take(from, caller))
+        if (!(player != null ? _playerLimiter : _anonymousLimiter).Take(from, caller))
         {
             // After a second the caller has calls again. If he were refused at once, a flood would only get faster.
-            await Task.Delay(1000, gone);
-            return TooMany("That is more than anybody can ask for. Try again.", type);
+            await Task.Delay(1000, cancellationToken);
+            return RateLimited("That is more than anybody can ask for. Try again.", type);
         }
 
-        object wish;
+        object body;
         try
         {
-            wish = await JsonSerializer.DeserializeAsync(request.Body, type, Whole, gone) ?? throw new JsonException();
+            body = await JsonSerializer.DeserializeAsync(request.Body, type, Whole, cancellationToken) ?? throw new JsonException();
             // The deserialiser checks single values, but not the entries of lists.
-            RequestReader.Check(wish);
+            RequestReader.Check(body);
         }
         catch (Exception error) when (error is JsonException or RefusedException)
         {
@@ -226,50 +226,50 @@ public sealed class BackendService : IDisposable
         if (IsCall(nameof(IServerFunctions.GDPR_ExportAccount)))
         {
             // Each may take as long as a hundred other calls. Games ask again until they have it.
-            if (_exports.IsSpent(from)) return TooMany("Too many want that now. Try again in a minute.", type);
+            if (_exports.IsSpent(from)) return RateLimited("Too many want that now. Try again in a minute.", type);
             _exports.Count(from);
         }
-        if (wish is EventPackageRequest or EventCounterRequest || IsCall(nameof(IServerFunctions.Analytics_Log)))
+        if (body is EventPackageRequest or EventCounterRequest || IsCall(nameof(IServerFunctions.Analytics_Log)))
         {
             // After this error, games don't send the events again, and go on without.
             if (_events.IsSpent(from)) return Refuse(BackendErrorCode.InvalidRequest, "No more usage events are kept today.", type);
             _events.Count(from, (int)request.ContentLength);
         }
 
-        var answer = await _turnsOfPlayer.Take(caller, () => _turnsOfAddress.Take(from, () => _turns.Take("", () =>
-            Task.FromResult(wish is LoginRequest login ? LogIn(login, from) : Ask(wish, ticket)), gone), gone), gone);
+        var answer = await _playerConcurrency.Take(caller, () => _addressConcurrency.Take(from, () => _concurrency.Take("", () =>
+            Task.FromResult(body is LoginRequest login ? LogIn(login, from) : ExecuteRequest(body, ticket)), cancellationToken), cancellationToken), cancellationToken);
         Interlocked.Increment(ref _answered);
-        if (answer.Status != 200 && (wish is FindCareerRequest || (wish is LoginRequest one && RecoveryKeys.IsKey(one.DeviceId))))
-            await Task.Delay(Math.Min(LongestGuess, 125 << Math.Min(10, _wrongKeys.Count(from))), gone);
+        if (answer.Status != 200 && (body is FindCareerRequest || (body is LoginRequest one && RecoveryKeys.IsKey(one.DeviceId))))
+            await Task.Delay(Math.Min(LongestGuess, 125 << Math.Min(10, _wrongKeys.Count(from))), cancellationToken);
         return answer;
 
-        bool IsCall(string function) => wish is ExecuteFunctionRequest call && call.Function.StartsWith(function, StringComparison.Ordinal);
+        bool IsCall(string function) => body is ExecuteFunctionRequest call && call.Function.StartsWith(function, StringComparison.Ordinal);
     }
 
     /// <summary>The longest wait after a wrong recovery key, in milliseconds. Each wrong key makes it longer.</summary>
     private const int LongestGuess = 15_000;
 
-    private (int Status, string Text, string? Ticket) Ask(object wish, string? ticket)
+    private (int Status, string Text, string? Ticket) ExecuteRequest(object request, string? ticket)
     {
-        var (reply, error) = _server.Handle(wish, ref ticket);
-        if (wish is GetContentAddressRequest content && reply is ContentAddressReply file) file.Url = BundlesPath[1..] + content.Key;
-        return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), wish is LoginRequest ? ticket : null);
+        var (reply, error) = _server.Handle(request, ref ticket);
+        if (request is GetContentAddressRequest content && reply is ContentAddressReply file) file.Url = BundlesPath[1..] + content.Key;
+        return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), request is LoginRequest ? ticket : null);
     }
 
     private (int Status, string Text, string? Ticket) LogIn(LoginRequest login, string from)
     {
         if (!_options.FoundsSeasonedTeams) login = login with { IsSeasoned = false };
-        var full = login.CreateAccount && Array.Exists(_newAccounts, pace => pace.IsSpent(from));
+        var full = login.CreateAccount && Array.Exists(_newAccounts, quota => quota.IsSpent(from));
         string? ticket = null;
         var (reply, error) = _server.Handle(full ? login with { CreateAccount = false } : login, ref ticket);
         if (full && error?.Code == BackendErrorCode.AccountNotFound)
-            return TooMany("Too many new careers begin there. Try again later.", typeof(LoginRequest));
+            return RateLimited("Too many new careers begin there. Try again later.", typeof(LoginRequest));
         if (reply is LoginReply { NewlyCreated: true })
-            foreach (var pace in _newAccounts) pace.Count(from);
+            foreach (var quota in _newAccounts) quota.Count(from);
         return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), ticket);
     }
 
-    private static (int, string, string?) TooMany(string message, Type request) => Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, message, request);
+    private static (int, string, string?) RateLimited(string message, Type request) => Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, message, request);
 
     private static (int, string, string?) Refuse(int code, string message, Type request) =>
         (422, Json.Write(new BackendError { Code = code, Message = message, Endpoint = request.Name }), null);

@@ -8,11 +8,11 @@ namespace Backend;
 /// <param name="holdsFrames">Whether the game waits for each answer. For fast runs that nobody watches: answers then take no frames, however busy the machine is, and requests stay in order.</param>
 public sealed class HttpBackend(string address, bool holdsFrames = false) : IGameBackend
 {
-    private readonly ServiceClient _caller = new(address, isPatient: holdsFrames);
+    private readonly ServiceClient _client = new(address, isPatient: holdsFrames);
     private readonly ConcurrentQueue<Action> _answers = [];
     private volatile bool _reachable = true;
     private long _asked;
-    private int _underway;
+    private int _pendingCalls;
     private string? _ticket;
     private int _generation;
 
@@ -30,15 +30,15 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
         Action<BackendError> onError) where TReply : class
     {
         _ = Post(request, request is LoginRequest ? null : _ticket, _generation, onReply, onError);
-        if (holdsFrames) SpinWait.SpinUntil(() => Volatile.Read(ref _underway) == 0);
+        if (holdsFrames) SpinWait.SpinUntil(() => Volatile.Read(ref _pendingCalls) == 0);
     }
 
     private async Task Post<TReply>(BackendRequest<TReply> request, string? ticket, int generation, Action<TReply> onReply,
         Action<BackendError> onError)
         where TReply : class
     {
-        Interlocked.Increment(ref _underway);
-        var answer = await _caller.Send(request, ticket).ConfigureAwait(false);
+        Interlocked.Increment(ref _pendingCalls);
+        var answer = await _client.Send(request, ticket).ConfigureAwait(false);
         _reachable = answer.Error?.Code != BackendErrorCode.ServiceUnavailable;
         _answers.Enqueue(() =>
         {
@@ -52,7 +52,7 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
             if (request is LoginRequest) _ticket = answer.Ticket;
             onReply(reply);
         });
-        Interlocked.Decrement(ref _underway);
+        Interlocked.Decrement(ref _pendingCalls);
     }
 
     public void Update()
@@ -72,5 +72,5 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
         _ticket = null;
     }
 
-    public void Dispose() => _caller.Dispose();
+    public void Dispose() => _client.Dispose();
 }

@@ -55,17 +55,17 @@ public static class ServiceAddress
     /// Connects to a host name. Some of its IP addresses may be dead, and not answer for minutes. So each
     /// gets only a short head start before the next one is tried, too, and the first that answers is taken.
     /// </summary>
-    private static async ValueTask<Stream> Reach(SocketsHttpConnectionContext context, CancellationToken gone)
+    private static async ValueTask<Stream> Reach(SocketsHttpConnectionContext context, CancellationToken cancellationToken)
     {
-        var left = new Queue<IPAddress>(await Dns.GetHostAddressesAsync(context.DnsEndPoint.Host, gone).ConfigureAwait(false));
-        using var late = CancellationTokenSource.CreateLinkedTokenSource(gone);
+        var left = new Queue<IPAddress>(await Dns.GetHostAddressesAsync(context.DnsEndPoint.Host, cancellationToken).ConfigureAwait(false));
+        using var late = CancellationTokenSource.CreateLinkedTokenSource(cancellationToken);
         var tries = new List<Task<Socket>>();
         try
         {
             while (true)
             {
                 if (left.TryDequeue(out var next)) tries.Add(Reach(next, context.DnsEndPoint.Port, late.Token));
-                if (await Task.WhenAny([.. tries, .. left.Count > 0 ? [Task.Delay(HeadStart, gone)] : Array.Empty<Task>()]).ConfigureAwait(false) is not Task<Socket> done) continue;
+                if (await Task.WhenAny([.. tries, .. left.Count > 0 ? [Task.Delay(HeadStart, cancellationToken)] : Array.Empty<Task>()]).ConfigureAwait(false) is not Task<Socket> done) continue;
                 tries.Remove(done);
                 if (done.IsCompletedSuccessfully || left.Count + tries.Count == 0) return new NetworkStream(await done.ConfigureAwait(false), ownsSocket: true);
             }

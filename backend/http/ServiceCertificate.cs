@@ -16,7 +16,7 @@ public sealed class ServiceCertificate
     private readonly Action<string> _log;
     private readonly Lock _turn = new();
     private byte[] _seen;
-    private SslStreamCertificateContext _shown;
+    private SslStreamCertificateContext _current;
 
     /// <param name="folder">Where the certificate lies that players know.</param>
     /// <param name="file">The certificate with its key: .pfx, or .pem, where the key may also lie beside it as privkey.pem. Without one
@@ -29,16 +29,16 @@ public sealed class ServiceCertificate
         _file = file ?? _known;
         _seen = File.ReadAllBytes(_file);
         // An expired certificate still counts as trusted, because it is usually renewed. So the address that players have stays.
-        _shown = Read(_file, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
+        _current = Read(_file, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
         if (isTrusted) return;
 
-        if (!File.Exists(_known)) KeyFile.Write(_known, _shown.TargetCertificate.Export(X509ContentType.Pfx));
-        else if (Read(_known, out _) is var known && Key(known) != Key(_shown))
+        if (!File.Exists(_known)) KeyFile.Write(_known, _current.TargetCertificate.Export(X509ContentType.Pfx));
+        else if (Read(_known, out _) is var known && Key(known) != Key(_current))
         {
-            _shown = known;
+            _current = known;
             WarnOfOtherKey();
         }
-        Pin = Key(_shown);
+        Pin = Key(_current);
     }
 
     private static string Key(SslStreamCertificateContext certificate) => ServiceAddress.Fingerprint(certificate.TargetCertificate);
@@ -60,7 +60,7 @@ public sealed class ServiceCertificate
         get
         {
             lock (_turn) TakeUpNewer();
-            return _shown;
+            return _current;
         }
     }
 
@@ -76,11 +76,11 @@ public sealed class ServiceCertificate
             if (newer == null) return;
             if (Pin == null ? isTrusted : Pin == Key(newer))
             {
-                _shown = newer;
+                _current = newer;
                 _log($"The server now uses the renewed certificate in {_file}, valid until {newer.TargetCertificate.NotAfter:yyyy-MM-dd}.");
             }
             else if (Pin != null) WarnOfOtherKey();
-            else _log($"Other machines wouldn't trust the new certificate in {_file} for {_host}, so the server keeps the old one, valid until {_shown.TargetCertificate.NotAfter:yyyy-MM-dd}. "
+            else _log($"Other machines wouldn't trust the new certificate in {_file} for {_host}, so the server keeps the old one, valid until {_current.TargetCertificate.NotAfter:yyyy-MM-dd}. "
                 + "Install a trusted one before that date and before you restart the server; otherwise all players need a new address.");
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or CryptographicException)

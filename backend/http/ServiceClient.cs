@@ -14,7 +14,7 @@ public sealed class ServiceClient : IDisposable
     private readonly string _address;
     private readonly HttpClient _client;
 
-    private static readonly TimeSpan Patience = TimeSpan.FromSeconds(20), LongPatience = TimeSpan.FromMinutes(10);
+    private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(20), LongTimeout = TimeSpan.FromMinutes(10);
 
     /// <param name="address">As the service prints it.</param>
     /// <param name="isPatient">Whether to wait for an answer for minutes, because nobody is watching.</param>
@@ -22,7 +22,7 @@ public sealed class ServiceClient : IDisposable
     public ServiceClient(string address, bool isPatient = false)
     {
         (_address, _client) = (address, ServiceAddress.Connect(address));
-        _client.Timeout = isPatient ? LongPatience : Patience;
+        _client.Timeout = isPatient ? LongTimeout : Timeout;
     }
 
     public async Task<Answer<TReply>> Send<TReply>(BackendRequest<TReply> request, string? ticket) where TReply : class

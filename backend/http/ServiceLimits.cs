@@ -5,7 +5,7 @@ using Microsoft.AspNetCore.Connections;
 namespace Backend;
 
 /// <summary>Counts what somebody does in a span of time. The next span begins with an empty table, so it never grows.</summary>
-public sealed class CallQuota(TimeSpan span, int most)
+public sealed class CallQuota(TimeSpan span, int max)
 {
     private sealed record Window(long Number, ConcurrentDictionary<string, int> Counts);
 
@@ -24,7 +24,7 @@ public sealed class CallQuota(TimeSpan span, int most)
     /// <returns>How many it has been, this one included.</returns>
     public int Count(string who, int times = 1) => Counts.AddOrUpdate(who, times, (_, count) => count + times);
 
-    public bool IsSpent(string who) => Counts.GetValueOrDefault(who) >= most;
+    public bool IsSpent(string who) => Counts.GetValueOrDefault(who) >= max;
 }
 
 /// <summary>
@@ -32,32 +32,32 @@ public sealed class CallQuota(TimeSpan span, int most)
 /// there gets no more than his equal share of that half: so a school plays on beside a machine
 /// of its own that floods, and a thousand accounts get no more calls than their address.
 /// </summary>
-/// <param name="mostOfOne">The limit for one caller, however few calls the others need.</param>
-public sealed class AddressRateLimiter(TimeProvider clock, int most, int mostOfOne)
+/// <param name="maxPerCaller">The limit for one caller, however few calls the others need.</param>
+public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCaller)
 {
-    private sealed class House
+    private sealed class AddressCalls
     {
         public readonly Dictionary<string, int> Callers = [];
         public int Answered;
     }
 
-    private readonly Lock _turn = new();
-    private long _second;
-    private Dictionary<string, House> _now = [], _before = [];
+    private readonly Lock _lock = new();
+    private long _currentSecond;
+    private Dictionary<string, AddressCalls> _current = [], _previous = [];
 
     /// <returns>Whether the caller had a call left.</returns>
     public bool Take(string address, string who)
     {
-        lock (_turn)
+        lock (_lock)
         {
             var second = clock.GetTimestamp() / clock.TimestampFrequency;
-            if (second != _second) (_before, _now, _second) = (second == _second + 1 ? _now : [], [], second);
-            if (!_now.TryGetValue(address, out var house)) _now[address] = house = new();
-            var own = house.Callers[who] = house.Callers.GetValueOrDefault(who) + 1;
+            if (second != _currentSecond) (_previous, _current, _currentSecond) = (second == _currentSecond + 1 ? _current : [], [], second);
+            if (!_current.TryGetValue(address, out var calls)) _current[address] = calls = new();
+            var own = calls.Callers[who] = calls.Callers.GetValueOrDefault(who) + 1;
             // Callers of the last second will probably call again in this one, so they count, too.
-            var callers = Math.Max(house.Callers.Count, _before.GetValueOrDefault(address)?.Callers.Count ?? 0);
-            if (own > mostOfOne || house.Answered >= most || house.Answered >= most / 2 && own > Math.Max(1, most / 2 / callers)) return false;
-            house.Answered++;
+            var callers = Math.Max(calls.Callers.Count, _previous.GetValueOrDefault(address)?.Callers.Count ?? 0);
+            if (own > maxPerCaller || calls.Answered >= max || calls.Answered >= max / 2 && own > Math.Max(1, max / 2 / callers)) return false;
+            calls.Answered++;
             return true;
         }
     }
@@ -69,38 +69,38 @@ public sealed class AddressRateLimiter(TimeProvider clock, int most, int mostOfO
 /// </summary>
 public sealed class ConcurrencyLimiter(int atOnce)
 {
-    private sealed class Line(int atOnce)
+    private sealed class CallerQueue(int atOnce)
     {
         public readonly SemaphoreSlim Free = new(atOnce);
         public int Calls;
     }
 
-    private readonly Dictionary<string, Line> _lines = [];
+    private readonly Dictionary<string, CallerQueue> _queues = [];
 
-    public async Task<T> Take<T>(string who, Func<Task<T>> work, CancellationToken gone)
+    public async Task<T> Take<T>(string who, Func<Task<T>> work, CancellationToken cancellationToken)
     {
-        Line? line;
-        lock (_lines)
+        CallerQueue? queue;
+        lock (_queues)
         {
-            if (!_lines.TryGetValue(who, out line)) _lines[who] = line = new(atOnce);
-            line.Calls++;
+            if (!_queues.TryGetValue(who, out queue)) _queues[who] = queue = new(atOnce);
+            queue.Calls++;
         }
         try
         {
-            await line.Free.WaitAsync(gone);
+            await queue.Free.WaitAsync(cancellationToken);
             try
             {
                 return await work();
             }
             finally
             {
-                line.Free.Release();
+                queue.Free.Release();
             }
         }
         finally
         {
-            lock (_lines)
-                if (--line.Calls == 0) _lines.Remove(who);
+            lock (_queues)
+                if (--queue.Calls == 0) _queues.Remove(who);
         }
     }
 }
@@ -121,7 +121,7 @@ public static class AddressGroup
 }
 
 /// <summary>Limits the connections from one address, so that nobody takes them all. Further ones are closed at once.</summary>
-public sealed class ConnectionLimiter(int most)
+public sealed class ConnectionLimiter(int max)
 {
     private readonly ConcurrentDictionary<IPAddress, int> _open = [];
 
@@ -130,7 +130,7 @@ public sealed class ConnectionLimiter(int most)
         var from = AddressGroup.Of((connection.RemoteEndPoint as IPEndPoint)?.Address);
         try
         {
-            if (_open.AddOrUpdate(from, 1, (_, count) => count + 1) <= most) await next(connection);
+            if (_open.AddOrUpdate(from, 1, (_, count) => count + 1) <= max) await next(connection);
             else connection.Abort(new("Too many connections from one address."));
         }
         finally

@@ -25,15 +25,15 @@ public sealed class CareerBackups : IDisposable
     private readonly TimeProvider _clock;
     private readonly Action<string> _log;
     private readonly Lock _copying = new();
-    private ITimer? _watch;
+    private ITimer? _timer;
 
     public CareerBackups(SqliteStorage storage, TimeProvider clock, Action<string> log) => (_storage, _clock, _log) = (storage, clock, log);
 
     public void Start()
     {
         var isLarge = IsLarge(Source);
-        if (!isLarge) KeepCopyOfNow();
-        _watch = _clock.CreateTimer(_ => Watch(), null, isLarge ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BetweenCopies);
+        if (!isLarge) BackUpNow();
+        _timer = _clock.CreateTimer(_ => CheckAndBackUp(), null, isLarge ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BetweenCopies);
     }
 
     private string Source => Path.Combine(_storage.Folder, SqliteStorage.FileName);
@@ -52,13 +52,13 @@ public sealed class CareerBackups : IDisposable
     public static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(age => Path.Combine(folder, Name(age))).Where(File.Exists);
 
     /// <summary>Checks the file, repairs it if it is damaged, and copies it. Runs in the background, so that nobody has to wait for that.</summary>
-    private void Watch(bool isDamaged = false)
+    private void CheckAndBackUp(bool isDamaged = false)
     {
         try
         {
             lock (_copying)
                 if (isDamaged || !IsSound()) Mend();
-            KeepCopyOfNow();
+            BackUpNow();
         }
         catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException or ObjectDisposedException)
         {
@@ -81,8 +81,8 @@ public sealed class CareerBackups : IDisposable
     }
 
     private readonly Lock _look = new();
-    private Task _mending = Task.CompletedTask;
-    private DateTimeOffset _mended;
+    private Task _repair = Task.CompletedTask;
+    private DateTimeOffset _lastRepair;
 
     /// <summary>Call when the file turns out to be damaged: repairs it in the background.</summary>
     /// <returns>Whether the file is being repaired. False if the last repair was less than an hour ago: then another one wouldn't help.</returns>
@@ -90,19 +90,19 @@ public sealed class CareerBackups : IDisposable
     {
         lock (_look)
         {
-            if (!_mending.IsCompleted) return true;
-            if (_clock.GetUtcNow() - _mended < BetweenCopies) return false;
-            (_mended, _mending) = (_clock.GetUtcNow(), Task.Run(() => Watch(isDamaged: true)));
+            if (!_repair.IsCompleted) return true;
+            if (_clock.GetUtcNow() - _lastRepair < BetweenCopies) return false;
+            (_lastRepair, _repair) = (_clock.GetUtcNow(), Task.Run(() => CheckAndBackUp(isDamaged: true)));
             return true;
         }
     }
 
     /// <summary>Makes a copy, at most one an hour. It replaces the last one, unless that is from another day.</summary>
-    private void KeepCopyOfNow()
+    private void BackUpNow()
     {
         var now = $"{_clock.GetUtcNow():yyyy-MM-dd HH}";
         var last = _storage.Transaction(session => session.Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0))).FirstOrDefault("");
-        if (last == now || !KeepCopy(isAnother: !last.StartsWith(now[..10]))) return;
+        if (last == now || !BackUp(isAnother: !last.StartsWith(now[..10]))) return;
         _storage.Transaction(session =>
         {
             session.SetMeta("copied", now);
@@ -110,7 +110,7 @@ public sealed class CareerBackups : IDisposable
         });
     }
 
-    private bool KeepCopy(bool isAnother = true)
+    private bool BackUp(bool isAnother = true)
     {
         lock (_copying)
         {
@@ -278,8 +278,8 @@ public sealed class CareerBackups : IDisposable
 
     public void Dispose()
     {
-        _watch?.Dispose();
-        if (!IsLarge(Source)) KeepCopy();
+        _timer?.Dispose();
+        if (!IsLarge(Source)) BackUp();
         // A copy that is being made is finished first.
         else lock (_copying) { }
     }

@@ -8,12 +8,12 @@ public static class PeriodStore
 {
     private const int Kept = 8;
 
-    public static Dictionary<int, T> On<T>(PlayerRecord player, string what) => player.Get<Dictionary<int, T>>($"$shelf{what}");
+    public static Dictionary<int, T> On<T>(PlayerRecord player, string name) => player.Get<Dictionary<int, T>>($"$shelf{name}");
 
-    /// <summary>Puts the record of one period on the shelf, and takes that of another one from it; null if there is none.</summary>
-    public static T? Change<T>(PlayerRecord player, string what, int from, T record, int to) where T : class
+    /// <summary>Stores the record of one period, and returns that of another one; null if there is none.</summary>
+    public static T? Change<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
     {
-        var shelf = On<T>(player, what);
+        var shelf = On<T>(player, name);
         shelf.Remove(to, out var found);
         shelf[from] = record;
         if (shelf.Count > Kept) shelf.Remove(shelf.Keys.Min());

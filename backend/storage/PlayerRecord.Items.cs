@@ -14,7 +14,7 @@ public sealed partial class PlayerRecord
     private readonly Dictionary<string, string> _writtenStates = [];
 
     /// <summary>Everything owned, in order of arrival.</summary>
-    public IReadOnlyList<ItemInstance> Items => _items ??= (_itemsAhead ?? ReadItems(_database, Id))().ConvertAll(row => new ItemInstance
+    public IReadOnlyList<ItemInstance> Items => _items ??= (_deferredItems ?? ReadItems(_database, Id))().ConvertAll(row => new ItemInstance
     {
         ItemInstanceId = row.Instance, ItemId = row.Item, ItemClass = row.Class,
         PurchaseDate = row.Bought is { } bought ? Calendar.FromMilliseconds(bought) : null,

@@ -50,8 +50,8 @@ public sealed partial class PlayerRecord
     }
 
     private readonly DateTime _now;
-    private Func<List<(string Key, string Value)>>? _dataAhead;
-    private Func<List<ItemRow>>? _itemsAhead;
+    private Func<List<(string Key, string Value)>>? _deferredData;
+    private Func<List<ItemRow>>? _deferredItems;
 
     private PlayerRecord(ISession database, DateTime now, string id, DateTime created, DateTime? lastLogin, string name,
         string avatar, string email, List<string> tags, int dataVersion, int[] balances) =>
@@ -63,7 +63,7 @@ public sealed partial class PlayerRecord
     {
         var (data, items) = (ReadData(database, id), ReadItems(database, id));
         var player = Find(database, id, now);
-        if (player != null) (player._dataAhead, player._itemsAhead) = (data, items);
+        if (player != null) (player._deferredData, player._deferredItems) = (data, items);
         return player;
     }
 
@@ -83,7 +83,7 @@ public sealed partial class PlayerRecord
 
     // ---- data by key ----
 
-    private Dictionary<string, string> Data => _data ??= (_dataAhead ?? ReadData(_database, Id))().ToDictionary(row => row.Key, row => row.Value);
+    private Dictionary<string, string> Data => _data ??= (_deferredData ?? ReadData(_database, Id))().ToDictionary(row => row.Key, row => row.Value);
 
     /// <summary>Keys that begin with this are the server's own. Games don't get them, except when a player exports his account.</summary>
     public const char PrivateMark = '$';

@@ -167,7 +167,7 @@ public sealed class PostgresStorage : IStorage
         private const string LockPlayer = "SELECT 1 FROM players WHERE id = $1 FOR UPDATE";
 
         private readonly List<(string Sql, object?[] Values)> _waiting = [];
-        private readonly List<(string Sql, object?[] Values, Action<DbDataReader> Take)> _questions = [];
+        private readonly List<(string Sql, object?[] Values, Action<DbDataReader> Take)> _deferredQueries = [];
         private readonly SortedSet<string> _locked = new(StringComparer.Ordinal);
         private bool _begun;
 
@@ -198,10 +198,10 @@ public sealed class PostgresStorage : IStorage
         public Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
         {
             List<T>? rows = null;
-            _questions.Add((sql, values.ToArray(), Take));
+            _deferredQueries.Add((sql, values.ToArray(), Take));
             return () =>
             {
-                if (rows == null) Ask();
+                if (rows == null) RunDeferredQueries();
                 return rows!;
             };
 
@@ -212,11 +212,11 @@ public sealed class PostgresStorage : IStorage
             }
         }
 
-        private void Ask()
+        private void RunDeferredQueries()
         {
             using var batch = Batch(out var answers);
-            var questions = _questions.ToArray();
-            _questions.Clear();
+            var questions = _deferredQueries.ToArray();
+            _deferredQueries.Clear();
             foreach (var (sql, values, _) in questions) Add(batch, sql, values);
             using var reader = batch.ExecuteReader();
             for (; answers > 0; answers--) reader.NextResult();

@@ -19,14 +19,14 @@ public sealed partial class SqliteStorage
 
     /// <summary>Repairs the file while the storage is in use, as the next start would.</summary>
     /// <remarks>If that fails, it throws, and the storage goes on with the damaged file, which has lost nothing.</remarks>
-    internal void MendNow() => Alone(() =>
+    internal void MendNow() => RunExclusive(() =>
     {
         if (_isDisposed) return;
         Close();
         StorageNotice? notice;
         try
         {
-            notice = Mend();
+            notice = Repair();
         }
         catch
         {
@@ -34,7 +34,7 @@ public sealed partial class SqliteStorage
             Connect(_file);
             throw;
         }
-        if (notice != null) _note(notice.Message);
+        if (notice != null) _report(notice.Message);
     });
 
     /// <summary>
@@ -42,9 +42,9 @@ public sealed partial class SqliteStorage
     /// two. If the process is killed meanwhile, or the disk is full, the repair can begin again from the same files.
     /// </summary>
     /// <returns>A notice for all players; null if any career was taken over. Players who have lost something are told at their next login.</returns>
-    private StorageNotice? Mend()
+    private StorageNotice? Repair()
     {
-        var (now, fresh, isWhole) = (_clock.GetUtcNow().UtcDateTime, _file + Mended, false);
+        var (now, fresh, isWhole) = (_clock.GetUtcNow().UtcDateTime, _file + RepairedSuffix, false);
         try
         {
             var copy = CareerBackups.All(Folder).Append(null).First(copy => TryBegin(fresh, copy));
@@ -59,7 +59,7 @@ public sealed partial class SqliteStorage
             EndChange();
             KeepFew();
             if (!TryOpen(_file)) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
-            return Tell(kept, hours, careers);
+            return CreateNotice(kept, hours, careers);
         }
         catch
         {
@@ -70,7 +70,7 @@ public sealed partial class SqliteStorage
         }
     }
 
-    private const string Mended = ".mended";
+    private const string RepairedSuffix = ".mended";
 
     /// <summary>
     /// Completes the exchange of the files. It may have been interrupted,
@@ -78,11 +78,11 @@ public sealed partial class SqliteStorage
     /// </summary>
     private void EndChange()
     {
-        if (File.Exists(_file) || !File.Exists(_file + Mended)) return;
+        if (File.Exists(_file) || !File.Exists(_file + RepairedSuffix)) return;
         // SQLite would write what the damaged file has left here into the sound one.
         foreach (var part in Parts[1..])
             if (File.Exists(_file + part)) File.Move(_file + part, $"{_file}.lost{part}", overwrite: true);
-        File.Move(_file + Mended, _file);
+        File.Move(_file + RepairedSuffix, _file);
     }
 
     /// <returns>Whether the new file can be used. Without a copy it is empty, and everything begins anew.</returns>
@@ -108,7 +108,7 @@ public sealed partial class SqliteStorage
     /// How many damaged files are kept: the first one, which may hold what no copy
     /// ever did, and the last ones. A failing disk would otherwise fill up with them.
     /// </summary>
-    private const int MostKept = 3;
+    private const int MaxKept = 3;
 
     /// <returns>The name under which the damaged file is kept; null if there was no file.</returns>
     private string? SetAside(DateTime now)
@@ -130,7 +130,7 @@ public sealed partial class SqliteStorage
         {
             File.Delete(CareerBackups.DamageMarker(_file));
             string[] all = [.. Directory.GetFiles(Folder, $"{FileName}.damaged-*").Where(file => !Parts[1..].Any(file.EndsWith)).Order(StringComparer.Ordinal)];
-            foreach (var file in all.Skip(1).SkipLast(MostKept - 1)) Delete(file);
+            foreach (var file in all.Skip(1).SkipLast(MaxKept - 1)) Delete(file);
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
@@ -138,13 +138,13 @@ public sealed partial class SqliteStorage
         }
     }
 
-    private StorageNotice? Tell(string? kept, int? hours, (int Saved, int Lost) careers)
+    private StorageNotice? CreateNotice(string? kept, int? hours, (int Saved, int Lost) careers)
     {
         var rest = hours == null ? "start over, because there is no copy" : $"were restored from a copy made {hours} hours ago";
         if (kept == null) return new($"The career file was missing. All careers {rest}.", null, hours);
         var advice = $". The damaged file was kept as {Path.GetFileName(kept)}. The disk may be failing: make a backup and restore it on another disk.";
         if (careers.Saved == 0) return new($"The career file was damaged. All careers {rest}{advice}", kept, hours);
-        _note($"The career file was damaged. {careers.Saved} careers are unchanged, {(careers.Lost == 0 ? "none was lost" : $"{careers.Lost} {rest}")}{advice}");
+        _report($"The career file was damaged. {careers.Saved} careers are unchanged, {(careers.Lost == 0 ? "none was lost" : $"{careers.Lost} {rest}")}{advice}");
         return null;
     }
 
@@ -154,7 +154,7 @@ public sealed partial class SqliteStorage
         try
         {
             using var old = CareerBackups.Open(_file);
-            return Whole(_ => TakeOver(old, hours));
+            return RunTransaction(_ => TakeOver(old, hours));
         }
         catch (SqliteException error) when (!IsFull(error))
         {

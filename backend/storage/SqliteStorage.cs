@@ -33,11 +33,11 @@ public sealed partial class SqliteStorage : IStorage, ISession
             PRIMARY KEY (player, source, at, type)) WITHOUT ROWID;
         """;
 
-    private readonly Lock _turn = new();
-    private readonly object _door = new();
+    private readonly Lock _transactionLock = new();
+    private readonly object _flushLock = new();
 
     /// <summary>How many changes there were, and how many of them are on the disk for good.</summary>
-    private long _changes, _safe;
+    private long _changes, _flushedChanges;
     private bool _isWriting;
 
     /// <summary>Where the database writes its changes first.</summary>
@@ -45,9 +45,9 @@ public sealed partial class SqliteStorage : IStorage, ISession
     private readonly FileStream _lock;
     private readonly string _file;
     private readonly Dictionary<string, SqliteCommand> _commands = [];
-    private readonly CareerBackups _copies;
+    private readonly CareerBackups _backups;
     private readonly TimeProvider _clock;
-    private readonly Action<string> _note;
+    private readonly Action<string> _report;
     private SqliteConnection? _connection;
     private bool _isDisposed;
 
@@ -61,17 +61,17 @@ public sealed partial class SqliteStorage : IStorage, ISession
     /// <exception cref="StorageException">The profile is in use, or its folder can't be written.</exception>
     public SqliteStorage(string folder, TimeProvider clock, Action<string> log, string version = "")
     {
-        (Folder, _file, _clock, _note, Version) = (folder, Path.Combine(folder, FileName), clock, log, version);
+        (Folder, _file, _clock, _report, Version) = (folder, Path.Combine(folder, FileName), clock, log, version);
         _lock = TakeLock(folder);
-        _copies = new(this, clock, log);
+        _backups = new(this, clock, log);
         try
         {
             EndChange();
             // Fails with a clear reason if the file can't be written: a backup that another
             // user has brought back may belong to him. SQLite would only say that it can't.
             if (File.Exists(_file)) File.OpenHandle(_file, access: FileAccess.ReadWrite, share: FileShare.ReadWrite).Dispose();
-            if (IsCutOff() || !TryOpen(_file)) Notice = Mend();
-            _copies.Start();
+            if (IsCutOff() || !TryOpen(_file)) Notice = Repair();
+            _backups.Start();
         }
         catch (Exception error)
         {
@@ -125,8 +125,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
             if (CareerBackups.IsLarge(file) && !File.Exists(CareerBackups.DamageMarker(file)) || IsSound(_connection!))
             {
                 Execute(Schema);
-                Whole(_ => Upgrade());
-                Whole(_ => PlayerRecord.CompletePurse(this, "SELECT name FROM pragma_table_info('players')"));
+                RunTransaction(_ => Upgrade());
+                RunTransaction(_ => PlayerRecord.CompletePurse(this, "SELECT name FROM pragma_table_info('players')"));
                 return true;
             }
         }
@@ -213,16 +213,16 @@ public sealed partial class SqliteStorage : IStorage, ISession
     {
         T result;
         long change;
-        lock (_turn)
+        lock (_transactionLock)
         {
             ObjectDisposedException.ThrowIf(_isDisposed, this);
             try
             {
-                result = Whole(work);
+                result = RunTransaction(work);
             }
             catch (SqliteException error)
             {
-                if (IsDamage(error) && _copies.ScheduleRepair())
+                if (IsDamage(error) && _backups.ScheduleRepair())
                     throw new StorageException("The career file is damaged and being repaired. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error);
                 throw Explain(error);
             }
@@ -232,7 +232,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         return result;
     }
 
-    private T Whole<T>(Func<ISession, T> work)
+    private T RunTransaction<T>(Func<ISession, T> work)
     {
         Changes = 0;
         Command("BEGIN IMMEDIATE", []).ExecuteNonQuery();
@@ -259,10 +259,10 @@ public sealed partial class SqliteStorage : IStorage, ISession
         while (true)
         {
             long safe;
-            lock (_door)
+            lock (_flushLock)
             {
-                while (_isWriting && _safe < change) Monitor.Wait(_door);
-                if (_safe >= change) return;
+                while (_isWriting && _flushedChanges < change) Monitor.Wait(_flushLock);
+                if (_flushedChanges >= change) return;
                 (_isWriting, safe) = (true, Interlocked.Read(ref _changes));
             }
             var isWritten = false;
@@ -278,11 +278,11 @@ public sealed partial class SqliteStorage : IStorage, ISession
             }
             finally
             {
-                lock (_door)
+                lock (_flushLock)
                 {
-                    if (isWritten) _safe = safe;
+                    if (isWritten) _flushedChanges = safe;
                     _isWriting = false;
-                    Monitor.PulseAll(_door);
+                    Monitor.PulseAll(_flushLock);
                 }
             }
         }
@@ -300,7 +300,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
     }
 
-    public TimeSpan? Restore(ISession session, string player) => _copies.Restore(session, player);
+    public TimeSpan? Restore(ISession session, string player) => _backups.Restore(session, player);
 
     private const int DiskFull = 13;
 
@@ -357,11 +357,11 @@ public sealed partial class SqliteStorage : IStorage, ISession
     public void Dispose()
     {
         if (_isDisposed) return;
-        _copies.Dispose();
+        _backups.Dispose();
         End();
     }
 
-    private void End() => Alone(() =>
+    private void End() => RunExclusive(() =>
     {
         _isDisposed = true;
         Close();
@@ -372,13 +372,13 @@ public sealed partial class SqliteStorage : IStorage, ISession
     /// Runs work on the file itself, while nobody else uses it. The work has to
     /// close the file at least once, so that all changes are on the disk afterwards.
     /// </summary>
-    private void Alone(Action work)
+    private void RunExclusive(Action work)
     {
-        lock (_turn)
+        lock (_transactionLock)
         {
-            lock (_door)
+            lock (_flushLock)
             {
-                while (_isWriting) Monitor.Wait(_door);
+                while (_isWriting) Monitor.Wait(_flushLock);
                 _isWriting = true;
             }
             var isDone = false;
@@ -391,11 +391,11 @@ public sealed partial class SqliteStorage : IStorage, ISession
             }
             finally
             {
-                lock (_door)
+                lock (_flushLock)
                 {
-                    if (isDone) _safe = _changes;
+                    if (isDone) _flushedChanges = _changes;
                     _isWriting = false;
-                    Monitor.PulseAll(_door);
+                    Monitor.PulseAll(_flushLock);
                 }
             }
         }

@@ -39,7 +39,7 @@ public sealed class App : Component
     private TimeSpan mApplicationOutOfFocus;
     private Stopwatch? mStartupTimer;
     private SaveMonitor? mSaveMonitor;
-    private readonly SleepInhibitor mScreenLight = new(Services.Current.HasWindow ? DesktopNotifications.UsualBus : null);
+    private readonly SleepInhibitor mSleepInhibitor = new(Services.Current.HasWindow ? DesktopNotifications.UsualBus : null);
     private double mLastRestartGameTimeSec = -1;
 
     public override int FrameOrder => -20;
@@ -126,7 +126,7 @@ public sealed class App : Component
         ServerTime.Watch();
         TallyhornManager.Update();
         playfabAccountManager.Update();
-        mScreenLight.Keep(Services.Current.HasWindow && World.Current.IsInFront);
+        mSleepInhibitor.Keep(Services.Current.HasWindow && World.Current.IsInFront);
     }
 
     protected override void OnLateFrame() => facebookHelper.OnLateUpdate();
@@ -136,7 +136,7 @@ public sealed class App : Component
     /// <summary>
     /// The time by which absences are measured. Correcting the machine's clock doesn't change it, but moving the clock in a film does.
     /// </summary>
-    private static TimeSpan Passed => MonotonicTime.Now + Services.Current.Clock.Moved;
+    private static TimeSpan AbsenceClock => MonotonicTime.Now + Services.Current.Clock.Moved;
 
     private void OnApplicationPause(bool paused)
     {
@@ -146,7 +146,7 @@ public sealed class App : Component
 
     private void Pause()
     {
-        mApplicationOutOfFocus = Passed - World.Current.Slept;
+        mApplicationOutOfFocus = AbsenceClock - World.Current.Slept;
         mHasBeenOutOfFocus = true;
         mProcessPlayfabQueue = false;
         TallyhornManager.OnPause(true);
@@ -164,7 +164,7 @@ public sealed class App : Component
         if (mHasBeenOutOfFocus)
         {
             mHasBeenOutOfFocus = false;
-            if ((Passed - mApplicationOutOfFocus).TotalMinutes >= RestartAfterMinutes)
+            if ((AbsenceClock - mApplicationOutOfFocus).TotalMinutes >= RestartAfterMinutes)
             {
                 notifications.KeepList();
                 RestartGame(false, true);

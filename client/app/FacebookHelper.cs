@@ -19,7 +19,7 @@ public sealed class FacebookHelper
     private sealed record PictureRequest(string playfabID, Action<string, Sprite?>? OnRequestComplete, Priority priorityLvl);
 
     private const string SpriteName = "FacebookSprite";
-    private const int MostPictures = 200;
+    private const int MaxPictures = 200;
 
     private readonly Dictionary<string, ProfileCache> profilePictures = [];
     private readonly Queue<PictureRequest> mPictureRequests = [];
@@ -127,7 +127,7 @@ public sealed class FacebookHelper
     /// <summary>Call when the player is back at the home screen. If there are too many pictures, drops all but those of friends.</summary>
     public void ClearCachedImages()
     {
-        if (profilePictures.Count > MostPictures) Remove(Priority.LeaderBoard);
+        if (profilePictures.Count > MaxPictures) Remove(Priority.LeaderBoard);
     }
 
     /// <summary>Call when the player has left a lobby. Drops the pictures of the players in it.</summary>
@@ -137,10 +137,10 @@ public sealed class FacebookHelper
             if (picture.priorityLvl == Priority.Race) profilePictures.Remove(id);
     }
 
-    private void Remove(Priority most)
+    private void Remove(Priority max)
     {
         foreach (var (id, picture) in profilePictures)
-            if (picture.priorityLvl <= most) profilePictures.Remove(id);
+            if (picture.priorityLvl <= max) profilePictures.Remove(id);
     }
 
     public void OnLowMemory() => profilePictures.Clear();

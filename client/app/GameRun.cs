@@ -163,8 +163,8 @@ public sealed class GameRun : IDisposable
     public World World { get; private set; }
 
     /// <summary>Runs frames until a screen is open. Returns false if that takes too long.</summary>
-    /// <param name="patience">In seconds of game time.</param>
-    public bool Until(string screen, float patience = 120) => World.RunUntil(() => Stands(screen), (int)(patience * 30));
+    /// <param name="timeout">In seconds of game time.</param>
+    public bool RunUntil(string screen, float timeout = 120) => World.RunUntil(() => Stands(screen), (int)(timeout * 30));
 
     /// <summary>From the home screen straight to the grid, on the tyres that the crew recommends.</summary>
     /// <param name="alone">Whether to continue through the pages before the race, too. Otherwise that is left to the player.</param>

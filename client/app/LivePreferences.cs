@@ -61,8 +61,8 @@ public sealed class LivePreferences : PreferencesBackend
 
     public override void SetHideTeamInfo(bool on) => Player?.SetHideTeamInfo(on);
     public override void SetNotifyFriendsOnline(bool on) => Player?.SetNotifyFriendsOnline(on);
-    public override void RequestExportData(string email, Action done) => App.instance.playfabAccountManager.RequestExportData(email, ExportFile, done);
-    public override void RequestDeleteAccount(string email, Action done) => App.instance.playfabAccountManager.RequestDeleteAccount(email, done);
+    public override void RequestExportData(string email, Action onDone) => App.instance.playfabAccountManager.RequestExportData(email, ExportFile, onDone);
+    public override void RequestDeleteAccount(string email, Action onDone) => App.instance.playfabAccountManager.RequestDeleteAccount(email, onDone);
 
     public override void ResetProgress() => global::ResetProgress.ResetAccountProgrss();
 }

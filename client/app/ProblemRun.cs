@@ -40,10 +40,10 @@ public sealed class ProblemRun : IDisposable
         var manager = UIManager.Create();
         manager.Load();
         manager.LoadScreenSet(UIScreenSet.Type.Boot);
-        manager.Run(Tell(StorageMessages.OfStart(problem)));
+        manager.Run(ShowProblem(StorageMessages.OfStart(problem)));
     }
 
-    private static IEnumerator<Wait> Tell(string text)
+    private static IEnumerator<Wait> ShowProblem(string text)
     {
         var manager = UIManager.instance;
         yield return Wait.Until(() => manager.isReady && manager.IsScreenSetLoaded(UIScreenSet.Type.Boot, false));

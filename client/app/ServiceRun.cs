@@ -54,11 +54,11 @@ public sealed class ServiceRun : IDisposable
     /// <summary>The profile of a service. It isn't the game's, so that both can run on one machine.</summary>
     public static string UsualProfile => $"{RunOptions.UsualProfile}-service";
 
-    private static readonly TimeSpan Minute = TimeSpan.FromMinutes(1), Moment = TimeSpan.FromSeconds(0.25), BetweenTries = TimeSpan.FromSeconds(5);
+    private static readonly TimeSpan Minute = TimeSpan.FromMinutes(1), PollInterval = TimeSpan.FromSeconds(0.25), BetweenTries = TimeSpan.FromSeconds(5);
 
     private readonly ServeOptions _options;
     private readonly GameClock _clock = new();
-    private readonly ServiceLog _journal;
+    private readonly ServiceLog _log;
     private readonly Stack<IDisposable> _running = [];
     private readonly SemaphoreSlim _signals;
 
@@ -67,7 +67,7 @@ public sealed class ServiceRun : IDisposable
     {
         (_options, _signals) = (options, signals);
         if (options.ClockAhead != default) _clock.Move(options.ClockAhead);
-        _journal = new(_clock);
+        _log = new(_clock);
     }
 
     /// <returns>The exit code: 3 when it can't start, with a sentence that says why.</returns>
@@ -114,26 +114,26 @@ public sealed class ServiceRun : IDisposable
 
     private void Start()
     {
-        if (_options.Published is { } folder && Path.Combine(folder, "titledata") is var published && !Directory.Exists(published)) _journal.Warn($"The folder {published} doesn't exist, so no published configuration is used.");
-        Keep(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
+        if (_options.Published is { } folder && Path.Combine(folder, "titledata") is var published && !Directory.Exists(published)) _log.Warn($"The folder {published} doesn't exist, so no published configuration is used.");
+        DisposeAtEnd(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (OpenCareers() is not { } server) return;
-        if (server.Notice is { } notice) _journal.Warn(notice.Message);
+        if (server.Notice is { } notice) _log.Warn(notice.Message);
         var certificate = _options.Host == null && _options.Certificate == null ? null
-            : new ServiceCertificate(_options.Profile, _options.Host ?? "localhost", _clock.GetUtcNow(), _options.Certificate, _journal.Info);
-        var service = Keep(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = certificate }));
-        var matches = Keep(_options.Host is { } host
+            : new ServiceCertificate(_options.Profile, _options.Host ?? "localhost", _clock.GetUtcNow(), _options.Certificate, _log.Info);
+        var service = DisposeAtEnd(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = certificate }));
+        var matches = DisposeAtEnd(_options.Host is { } host
             ? new MatchServer.MatchServer(MatchesAt(System.Net.IPAddress.Any) with { PublicName = host })
             : EmbeddedMatchServer.StartHere(MatchesAt));
-        _journal.Info($"Players start the game with: {StartCommand.Game} --backend \"{service.Address}\"");
+        _log.Info($"Players start the game with: {StartCommand.Game} --backend \"{service.Address}\"");
         var profile = _options.Profile == UsualProfile ? "" : $" --profile \"{_options.Profile}\"";
-        _journal.Info(_options.Database == null
+        _log.Info(_options.Database == null
             ? $"All data is in {_options.Profile}. Back it up with: {StartCommand.Service} --backup FILE{profile}"
             : $"The careers are in the database: back it up with pg_dump. The server's keys are in {_options.Profile}: back up this folder once.");
-        _journal.Info($"Stop the server with Ctrl+C or: kill {Environment.ProcessId}");
+        _log.Info($"Stop the server with Ctrl+C or: kill {Environment.ProcessId}");
         Stay(server, service, matches, new(_options.Profile, certificate, _clock));
 
         MatchServer.MatchServerOptions MatchesAt(System.Net.IPAddress address) =>
-            new(address, server.Matches, _clock) { Folder = _options.Profile, Log = _journal.Warn };
+            new(address, server.Matches, _clock) { Folder = _options.Profile, Log = _log.Warn };
     }
 
     /// <summary>
@@ -146,47 +146,47 @@ public sealed class ServiceRun : IDisposable
         do
             try
             {
-                return Keep(new GameServer(new(Path.Combine(_options.Profile, ServiceBackup.CareerFolder))
+                return DisposeAtEnd(new GameServer(new(Path.Combine(_options.Profile, ServiceBackup.CareerFolder))
                 {
-                    Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), PublishedFolder = _options.Published, Log = _journal.Warn,
+                    Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), PublishedFolder = _options.Published, Log = _log.Warn,
                     Storage = _options.Database is { } database ? () => new PostgresStorage(database) : null,
                 }));
             }
             catch (StorageException away) when (away.InnerException is DbException { IsTransient: true }
                 || away is { Code: BackendErrorCode.StorageFull, InnerException: not UnauthorizedAccessException })
             {
-                _journal.Warn(Explain(away));
+                _log.Warn(Explain(away));
             }
         while (!_signals.Wait(BetweenTries));
         return null;
     }
 
     /// <summary>Serves until the process is asked to stop. Races that are under way are finished first, unless it is asked again.</summary>
-    private void Stay(GameServer server, BackendService service, MatchServer.MatchServer matches, ServiceHealthCheck ahead)
+    private void Stay(GameServer server, BackendService service, MatchServer.MatchServer matches, ServiceHealthCheck check)
     {
         var (calls, late) = (0L, 0L);
         for (Look(); !_signals.Wait(Minute); Look()) Tell();
 
         matches.Retire();
-        for (var waited = Moment; !_signals.Wait(Moment) && matches.Hub.IsBusy; waited += Moment)
+        for (var waited = PollInterval; !_signals.Wait(PollInterval) && matches.Hub.IsBusy; waited += PollInterval)
         {
-            if (waited == Moment) _journal.Info("Waiting for the current races to finish; no new ones start. Press Ctrl+C again to end them now.");
+            if (waited == PollInterval) _log.Info("Waiting for the current races to finish; no new ones start. Press Ctrl+C again to end them now.");
             if (waited.Ticks % Minute.Ticks == 0) Tell();
         }
-        _journal.Info("Stopping.");
+        _log.Info("Stopping.");
 
-        void Look() => ahead.Look(_journal.Warn, _options.Database == null ? default : Ask(server, session => (session.Time()() + _options.ClockAhead - _clock.UtcNow).Duration(), default));
+        void Look() => check.Look(_log.Warn, _options.Database == null ? default : QueryStorage(server, session => (session.Time()() + _options.ClockAhead - _clock.UtcNow).Duration(), default));
 
         void Tell()
         {
-            var (answered, load, problems) = (service.Answered, matches.Hub.Load.Total, _journal.CountProblems());
+            var (answered, load, problems) = (service.Answered, matches.Hub.Load.Total, _log.CountProblems());
             if (answered > calls || matches.Hub.MatchCount > 0 || problems > 0)
-                _journal.Info($"{Ask(server, session => $"{GameServer.CountOnline(session, _clock.UtcNow)}", "?")} players, {matches.Hub.MatchCount} races, {load.Late - late} late frames, {answered - calls} calls, {problems} errors");
+                _log.Info($"{QueryStorage(server, session => $"{GameServer.CountOnline(session, _clock.UtcNow)}", "?")} players, {matches.Hub.MatchCount} races, {load.Late - late} late frames, {answered - calls} calls, {problems} errors");
             (calls, late) = (answered, load.Late);
         }
     }
 
-    private static T Ask<T>(GameServer server, Func<ISession, T> question, T whileAway)
+    private static T QueryStorage<T>(GameServer server, Func<ISession, T> question, T whileAway)
     {
         try
         {
@@ -198,7 +198,7 @@ public sealed class ServiceRun : IDisposable
         }
     }
 
-    private T Keep<T>(T part) where T : IDisposable
+    private T DisposeAtEnd<T>(T part) where T : IDisposable
     {
         _running.Push(part);
         return part;
@@ -217,43 +217,43 @@ public sealed class ServiceRun : IDisposable
 /// </summary>
 public sealed class ServiceHealthCheck(string folder, ServiceCertificate? certificate, TimeProvider clock)
 {
-    private const long Scarce = 1 << 30;
+    private const long LowDiskSpace = 1 << 30;
     private const int DaysToRenew = 14;
 
-    private long _room = 2 * Scarce;
-    private int _days = DaysToRenew + 1;
-    private TimeSpan _apart;
+    private long _freeSpace = 2 * LowDiskSpace;
+    private int _daysLeft = DaysToRenew + 1;
+    private TimeSpan _clockDifference;
 
     /// <param name="apart">How far this machine's clock and that of the shared database are apart.</param>
     public void Look(Action<string> warn, TimeSpan apart)
     {
-        if (apart < TimeSpan.FromMinutes(1)) _apart = default;
-        else if (apart >= _apart)
+        if (apart < TimeSpan.FromMinutes(1)) _clockDifference = default;
+        else if (apart >= _clockDifference)
         {
-            _apart = 2 * apart;
+            _clockDifference = 2 * apart;
             warn($"The clocks of this machine and the database differ by {apart.TotalMinutes:0} minutes. Synchronise both over the network (NTP): each server ends events and pays prizes by its own clock, so two players could win the same first prize.");
         }
 
-        var room = Disk.FreeSpaceAt(folder);
-        if (room >= Scarce) _room = 2 * Scarce;
-        else if (room < _room && room <= _room / 2)
+        var freeSpace = Disk.FreeSpaceAt(folder);
+        if (freeSpace >= LowDiskSpace) _freeSpace = 2 * LowDiskSpace;
+        else if (freeSpace < _freeSpace && freeSpace <= _freeSpace / 2)
         {
-            _room = room;
-            warn($"The disk with {folder} has only {room >> 20} MB left. Free some space: when it is full, no career can be saved.");
+            _freeSpace = freeSpace;
+            warn($"The disk with {folder} has only {freeSpace >> 20} MB left. Free some space: when it is full, no career can be saved.");
         }
 
         var days = certificate?.End is { } end ? (int)Math.Floor((end.ToUniversalTime() - clock.GetUtcNow().UtcDateTime).TotalDays) : int.MaxValue;
-        if (days < _days) warn($"The certificate {(days < 0 ? "has expired" : $"expires in {days} days")}. {certificate!.Obstacle ?? "Renew it: players can't connect with an expired one."}");
-        _days = Math.Min(days, DaysToRenew + 1);
+        if (days < _daysLeft) warn($"The certificate {(days < 0 ? "has expired" : $"expires in {days} days")}. {certificate!.Obstacle ?? "Renew it: players can't connect with an expired one."}");
+        _daysLeft = Math.Min(days, DaysToRenew + 1);
     }
 }
 
 /// <summary>The log for the person who runs a service, each line with its time. An error that comes again within a minute is only counted.</summary>
 public sealed class ServiceLog(TimeProvider clock)
 {
-    private const int MostProblems = 50;
+    private const int MaxProblems = 50;
 
-    private readonly HashSet<string> _told = [];
+    private readonly HashSet<string> _reported = [];
     private int _problems;
 
     public void Info(string text) => Write(Console.Out, Line(text));
@@ -274,10 +274,10 @@ public sealed class ServiceLog(TimeProvider clock)
 
     public void Warn(string text)
     {
-        lock (_told)
+        lock (_reported)
         {
             _problems++;
-            if (_told.Count < MostProblems && !_told.Contains(text) && Write(Console.Error, Line(text))) _told.Add(text);
+            if (_reported.Count < MaxProblems && !_reported.Contains(text) && Write(Console.Error, Line(text))) _reported.Add(text);
         }
     }
 
@@ -286,11 +286,11 @@ public sealed class ServiceLog(TimeProvider clock)
     /// <summary>The number of errors since the last call.</summary>
     public int CountProblems()
     {
-        lock (_told)
+        lock (_reported)
         {
             var count = _problems;
             _problems = 0;
-            _told.Clear();
+            _reported.Clear();
             return count;
         }
     }

@@ -11,7 +11,7 @@ public sealed partial class SleepInhibitor(string? bus)
 
     private bool _isKept;
     private Process? _caffeinate;
-    private Task<DBusConnection?> _wish = Task.FromResult<DBusConnection?>(null);
+    private Task<DBusConnection?> _inhibition = Task.FromResult<DBusConnection?>(null);
 
     public void Keep(bool lit)
     {
@@ -25,8 +25,8 @@ public sealed partial class SleepInhibitor(string? bus)
         }
         else if (bus != null)
         {
-            var before = _wish;
-            _wish = Task.Run(() => Wish(before, bus, lit));
+            var before = _inhibition;
+            _inhibition = Task.Run(() => Inhibit(before, bus, lit));
         }
     }
 
@@ -34,7 +34,7 @@ public sealed partial class SleepInhibitor(string? bus)
     /// Asks a Linux desktop to keep the screen on, or to stop doing so.
     /// The request holds as long as the returned connection stays open.
     /// </summary>
-    private static async Task<DBusConnection?> Wish(Task<DBusConnection?> before, string bus, bool lit)
+    private static async Task<DBusConnection?> Inhibit(Task<DBusConnection?> before, string bus, bool lit)
     {
         (await before.ConfigureAwait(false))?.Dispose();
         if (!lit) return null;

@@ -7,7 +7,7 @@ public sealed class RemindersCommand : ICommand
     {
         if (options.Arguments is not ["--reminders"]) return null;
         using var run = options.StartGame();
-        if (!run.Until(nameof(UIScreenType.HomeScreen))) return 1;
+        if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
         App.instance.notifications.Plan();
         foreach (var (_, reminder) in App.instance.notifications.Scheduled) Console.WriteLine($"{reminder.Due:yyyy-MM-dd HH:mm:ss}  {reminder.Text}");
         return 0;
@@ -40,7 +40,7 @@ public sealed class PaddockCommand : ICommand
         if (options.Arguments is not ["--paddock", var word] || !int.TryParse(word, out var races)) return null;
         options.LeaveCareerAlone();
         using var run = options.StartGame();
-        if (!run.Until(nameof(UIScreenType.HomeScreen))) return 1;
+        if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
         var repeats = Paddock.Read(run.World, races);
         Console.WriteLine($"{repeats} were repeated within twenty races.");
         return 0;

@@ -22,7 +22,7 @@ public sealed class Options
     private const string Join = "--join=";
 
     private readonly string[] _args;
-    private int _at;
+    private int _position;
     private RunOptions _game = new();
     private ServeOptions _service = new();
     private bool? _firstSteps;
@@ -36,11 +36,11 @@ public sealed class Options
         _args = args;
         try
         {
-            for (; _at < args.Length; _at++) Read(args[_at]);
+            for (; _position < args.Length; _position++) Read(args[_position]);
         }
         catch (Exception error) when (error is FormatException or OverflowException or ArgumentException or IndexOutOfRangeException)
         {
-            throw new InvalidDataException(_at < args.Length ? $"{args[_at]} isn't a valid value for {args[_at - 1]}." : $"{args[^1]} needs a value.");
+            throw new InvalidDataException(_position < args.Length ? $"{args[_position]} isn't a valid value for {args[_position - 1]}." : $"{args[^1]} needs a value.");
         }
     }
 
@@ -50,7 +50,7 @@ public sealed class Options
     public int Width => _game.Width;
     public int Height => _game.Height;
     public int Seed => SeedOr(Environment.TickCount);
-    public int SeedOr(int usual) => _game.Seed ?? usual;
+    public int SeedOr(int fallback) => _game.Seed ?? fallback;
     public TimeSpan ClockAhead => _game.ClockAhead;
 
     /// <summary>Whether the player says how large the window is.</summary>
@@ -72,7 +72,7 @@ public sealed class Options
         Published = _game.Published,
     };
 
-    private string Next() => _args[++_at];
+    private string Next() => _args[++_position];
 
     private void Read(string word)
     {
@@ -98,7 +98,7 @@ public sealed class Options
             case "--founded": _firstSteps = false; break;
             case "--newcomer": _firstSteps = true; break;
             case "--race": _race = Next(); break;
-            case "--laps": _laps = Math.Clamp(int.Parse(Next()), 1, QuickRace.MostLaps); break;
+            case "--laps": _laps = Math.Clamp(int.Parse(Next()), 1, QuickRace.MaxLaps); break;
             case "--weather": _weather = Enum.Parse<QuickRaceWeather>(Next(), true); break;
             case "--live": IsLive = true; break;
             case "--listen": Heard = Path.GetFullPath(Next()); break;
@@ -107,10 +107,10 @@ public sealed class Options
             case "--trace-events": TallyhornLogger.Enabled = true; break;
             case "--watch-pause": CVN.Utils.SaveMonitor.Enabled = true; break;
             // Services that were set up earlier are started with the port right after --serve.
-            case "--serve" when _at + 1 < _args.Length && ushort.TryParse(_args[_at + 1], out var port):
+            case "--serve" when _position + 1 < _args.Length && ushort.TryParse(_args[_position + 1], out var port):
                 _service = _service with { Port = port };
                 Arguments.Add(word);
-                _at++;
+                _position++;
                 break;
             case "--port": _service = _service with { Port = ushort.Parse(Next()) }; break;
             case "--public": _service = _service with { Host = ReadHost(Next()) }; break;

@@ -57,7 +57,7 @@ public sealed class WinnersCommand : ICommand
     {
         if (options.Arguments is not ["--winners"]) return null;
         using var run = options.StartGame();
-        if (!run.Until(nameof(UIScreenType.HomeScreen))) return 1;
+        if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
         var scene = TournamentWinnerScene.Open();
         run.World.RunUntil(() => scene.isDone, 3_000);
         Console.WriteLine(TournamentWinnerScene.PictureFolder);

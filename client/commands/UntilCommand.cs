@@ -14,7 +14,7 @@ public sealed class UntilCommand : ICommand
         var race = options.Race;
         if (race != null) run.RaceAtOnce(race);
         var listener = options.Heard == null ? null : Listener.Start();
-        var stands = run.Until(screen, race == null ? 60 : 900);
+        var stands = run.RunUntil(screen, race == null ? 60 : 900);
         listener?.Save(options.Heard!);
         Console.WriteLine(stands
             ? string.Create(CultureInfo.InvariantCulture, $"{screen} after {Clock.Time:0.0} s; {watch.Elapsed.TotalSeconds:0.0} s of work")

@@ -42,14 +42,14 @@ public static partial class GameUtility
     // Numbers
 
     public static void SetOptionalTextIntValue(Label? field, long value, NumberMode mode = NumberMode.None, int min_digits = 1) =>
-        Write(field, (value, mode, min_digits), static (text, of) => AppendNumber(text, of.value, of.mode, of.min_digits));
+        SetText(field, (value, mode, min_digits), static (text, of) => AppendNumber(text, of.value, of.mode, of.min_digits));
 
     public static void SetOptionalTextIntValue(IReadOnlyList<Label?>? fields, long value, NumberMode mode = NumberMode.None) =>
-        Write(fields, (value, mode), static (text, of) => AppendNumber(text, of.value, of.mode));
+        SetText(fields, (value, mode), static (text, of) => AppendNumber(text, of.value, of.mode));
 
     public static void SetOptionalTextIntValue(
         Label? field, long value, string icon, NumberMode mode = NumberMode.None, bool addSpace = true) =>
-        Write(field, (value, icon, mode, addSpace), static (text, of) =>
+        SetText(field, (value, icon, mode, addSpace), static (text, of) =>
         {
             text.Append(of.icon);
             if (of.addSpace) text.Append(' ');
@@ -58,7 +58,7 @@ public static partial class GameUtility
 
     public static void SetOptionalTextIntValueWithSign(
         Label? field, long value, string icon, bool signOnZero = false, NumberMode mode = NumberMode.None) =>
-        Write(field, (value, icon, signOnZero, mode), static (text, of) =>
+        SetText(field, (value, icon, signOnZero, mode), static (text, of) =>
         {
             text.Append(of.icon).Append(' ');
             AppendSign(text, of.value, of.signOnZero);
@@ -66,14 +66,14 @@ public static partial class GameUtility
         });
 
     public static void SetOptionalTextIntValueWithSignPercentage(Label? field, long value) =>
-        Write(field, value, AppendSignedPercentage);
+        SetText(field, value, AppendSignedPercentage);
 
     // Times, positions and dates
 
-    public static void FormatTimeSpan(TimeSpan duration, Label? field) => Write(field, duration, static (text, of) => FormatTimeSpan(of, text));
+    public static void FormatTimeSpan(TimeSpan duration, Label? field) => SetText(field, duration, static (text, of) => FormatTimeSpan(of, text));
     public static void SetOptionalTextTimeSpan(Label? field, TimeSpan duration) => FormatTimeSpan(duration, field);
 
-    public static void SetSessionTimeText(float inTime, Label? field) => Write(field, inTime, GetSessionTimeText);
+    public static void SetSessionTimeText(float inTime, Label? field) => SetText(field, inTime, GetSessionTimeText);
 
     /// <summary>A position of 0 means that there is none yet.</summary>
     public static void OrdinalStringSetRichText(int inNumber, Label? field)
@@ -89,10 +89,10 @@ public static partial class GameUtility
     }
 
     /// <summary>05 Mar 2024,  14:07</summary>
-    public static void SetOptionalLocalisedDateTimeText(DateTime date, Label? field) => Write(field, date, AppendDateTime);
+    public static void SetOptionalLocalisedDateTimeText(DateTime date, Label? field) => SetText(field, date, AppendDateTime);
 
     /// <summary>5th Mar 2024</summary>
-    public static void SetOptionalLocalisedLongDateText(DateTime date, Label? field) => Write(field, date, AppendLongDate);
+    public static void SetOptionalLocalisedLongDateText(DateTime date, Label? field) => SetText(field, date, AppendLongDate);
 
     private static void LocaliseWithOrdinal(Label? field, string key, int position) =>
         SetOptionalTextLocalise(field, key, new StringVariableParser { ordinalNumberString = OrdinalString(position) });
@@ -105,7 +105,7 @@ public static partial class GameUtility
     }
 
     // The values travel as an argument, so that a refresh makes no closure.
-    private static void Write<T>(Label? field, T of, Action<StringBuilder, T> append)
+    private static void SetText<T>(Label? field, T of, Action<StringBuilder, T> append)
     {
         if (!field.IsAlive()) return;
         using var wrapper = GlobalStringBuilderPool.GetBuilderSafe();
@@ -113,7 +113,7 @@ public static partial class GameUtility
         field.SetText(wrapper.stringBuilder);
     }
 
-    private static void Write<T>(IReadOnlyList<Label?>? fields, T of, Action<StringBuilder, T> append)
+    private static void SetText<T>(IReadOnlyList<Label?>? fields, T of, Action<StringBuilder, T> append)
     {
         if (fields == null) return;
         using var wrapper = GlobalStringBuilderPool.GetBuilderSafe();

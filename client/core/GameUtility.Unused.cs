@@ -105,18 +105,18 @@ public static partial class GameUtility
             (false, false) => Texts.CostPerRace,
         });
 
-    public static void SetOptionalTextCurrency(Label? field, long value) => Write(field, value, GetCurrencyString);
+    public static void SetOptionalTextCurrency(Label? field, long value) => SetText(field, value, GetCurrencyString);
 
     public static void SetOptionalTextIntValue(
         IReadOnlyList<Label?>? fields, long value, string icon, NumberMode mode = NumberMode.None) =>
-        Write(fields, (value, icon, mode), static (text, of) => AppendNumber(text.Append(of.icon).Append(' '), of.value, of.mode));
+        SetText(fields, (value, icon, mode), static (text, of) => AppendNumber(text.Append(of.icon).Append(' '), of.value, of.mode));
 
     public static void SetOptionalTextIntValueWithLineBreak(Label? field, long value, string icon, NumberMode mode = NumberMode.None) =>
-        Write(field, (value, icon, mode), static (text, of) => AppendNumber(text.Append(of.icon).Append('\n'), of.value, of.mode));
+        SetText(field, (value, icon, mode), static (text, of) => AppendNumber(text.Append(of.icon).Append('\n'), of.value, of.mode));
 
     public static void SetOptionalTextIntValueWithSign(
         IReadOnlyList<Label?>? fields, long value, bool signOnZero = false, NumberMode mode = NumberMode.None) =>
-        Write(fields, (value, signOnZero, mode), static (text, of) =>
+        SetText(fields, (value, signOnZero, mode), static (text, of) =>
         {
             AppendSign(text, of.value, of.signOnZero);
             AppendNumber(text, of.value, of.mode);
@@ -124,49 +124,49 @@ public static partial class GameUtility
 
     public static void SetOptionalTextIntValueWithSign(
         Label? field, long value, bool signOnZero = false, NumberMode mode = NumberMode.None) =>
-        Write(field, (value, signOnZero, mode), static (text, of) =>
+        SetText(field, (value, signOnZero, mode), static (text, of) =>
         {
             AppendSign(text, of.value, of.signOnZero);
             AppendNumber(text, of.value, of.mode);
         });
 
     public static void SetOptionalTextIntValuePercentage(Label? field, long value, int min_digits = 1) =>
-        Write(field, (value, min_digits), static (text, of) =>
+        SetText(field, (value, min_digits), static (text, of) =>
         {
             Append(text, of.value, of.min_digits);
             text.Append('%');
         });
 
     public static void SetOptionalTextIntValuePercentage(IReadOnlyList<Label?>? fields, long value) =>
-        Write(fields, value, static (text, of) =>
+        SetText(fields, value, static (text, of) =>
         {
             Append(text, of);
             text.Append('%');
         });
 
     public static void SetOptionalTextIntValueWithSignPercentage(IReadOnlyList<Label?>? fields, long value) =>
-        Write(fields, value, AppendSignedPercentage);
+        SetText(fields, value, AppendSignedPercentage);
 
     /// <summary>x3 or 3x.</summary>
     public static void SetOptionalTextIntValueTimes(Label? field, long value, bool xFirst = true) =>
-        Write(field, (value, xFirst), static (text, of) => AppendTimes(text, of.value, of.xFirst, NumberMode.None));
+        SetText(field, (value, xFirst), static (text, of) => AppendTimes(text, of.value, of.xFirst, NumberMode.None));
 
     public static void SetOptionalTextIntValueTimes(
         Label? field, long value, string icon, bool xFirst = true, NumberMode mode = NumberMode.None) =>
-        Write(field, (value, icon, xFirst, mode), static (text, of) =>
+        SetText(field, (value, icon, xFirst, mode), static (text, of) =>
             AppendTimes(text.Append(of.icon).Append(' '), of.value, of.xFirst, of.mode));
 
     public static void SetOptionalTextFraction(Label? field, long value, long max) => SetOptionalTextFraction(field, "", value, max);
 
     public static void SetOptionalTextFraction(Label? field, string prefix, long value, long max) =>
-        Write(field, (prefix, value, max), static (text, of) =>
+        SetText(field, (prefix, value, max), static (text, of) =>
         {
             Append(text.Append(of.prefix), of.value);
             Append(text.Append('/'), of.max);
         });
 
     public static void SetOptionalTextLocalizedIntValue(Label? field, string key, long value) =>
-        Write(field, (key, value), static (text, of) =>
+        SetText(field, (key, value), static (text, of) =>
         {
             Localisation.Localise(text, of.key);
             Append(text.Append(' '), of.value);
@@ -176,7 +176,7 @@ public static partial class GameUtility
     /// <param name="money">In thousands.</param>
     public static void SetOptionalTextReward(Label? field, int money, int tokens, string? cardPack = null, int packs = 0)
     {
-        if (money != 0 && tokens != 0) Write(field, (money, tokens), static (text, of) =>
+        if (money != 0 && tokens != 0) SetText(field, (money, tokens), static (text, of) =>
         {
             AppendSign(text.Append(PassIcon).Append(' '), of.tokens, signOnZero: false);
             Append(text, of.tokens);
@@ -190,7 +190,7 @@ public static partial class GameUtility
     }
 
     public static void SetOptionalTweetHandle(Label? field, string handle) =>
-        Write(field, handle, static (text, of) => text.Append('@').Append(of));
+        SetText(field, handle, static (text, of) => text.Append('@').Append(of));
 
     /// <summary>For debugging: highlights amounts that are shown but haven't been paid.</summary>
     public static void DebugColourMoney(Label? field, bool changeColour)
@@ -203,11 +203,11 @@ public static partial class GameUtility
         if (changeColour) SetTextColour(fields, SKColors.Magenta);
     }
 
-    public static void FormatTimeSpan(TimeSpan duration, IReadOnlyList<Label?>? fields) => Write(fields, duration, static (text, of) => FormatTimeSpan(of, text));
+    public static void FormatTimeSpan(TimeSpan duration, IReadOnlyList<Label?>? fields) => SetText(fields, duration, static (text, of) => FormatTimeSpan(of, text));
     public static void SetOptionalTextTimeSpan(IReadOnlyList<Label?>? fields, TimeSpan duration) => FormatTimeSpan(duration, fields);
 
     public static void SetGapTimeText(float inTimeGap, Label? field, bool trimTo1DecimalPlace = false) =>
-        Write(field, (inTimeGap, trimTo1DecimalPlace), static (text, of) => GetGapTimeText(text, of.inTimeGap, of.trimTo1DecimalPlace));
+        SetText(field, (inTimeGap, trimTo1DecimalPlace), static (text, of) => GetGapTimeText(text, of.inTimeGap, of.trimTo1DecimalPlace));
 
     public static void FormatForBestOnGrid(int inPosition, Label? field)
     {
@@ -217,7 +217,7 @@ public static partial class GameUtility
     }
 
     /// <summary>Mar 2024</summary>
-    public static void SetOptionalLocalisedShortDateText(DateTime date, Label? field) => Write(field, date, AppendMonthAndYear);
+    public static void SetOptionalLocalisedShortDateText(DateTime date, Label? field) => SetText(field, date, AppendMonthAndYear);
 
     private static void AppendTimes(StringBuilder text, long value, bool xFirst, NumberMode mode)
     {
@@ -259,14 +259,14 @@ public static partial class GameUtility
         var now = view.Content.Rect.Position;
         if (axes == AnchorType.Y)
         {
-            var room = (viewport ?? view.Node).Rect.Size.Y;
+            var viewHeight = (viewport ?? view.Node).Rect.Size.Y;
             var size = target.Rect.Size.Y;
             position.X = now.X;
             position.Y -= location switch
             {
                 AnchorLocation.Top => size / 2,
-                AnchorLocation.CenterVertical => room / 2,
-                AnchorLocation.Bottom => room - size / 2,
+                AnchorLocation.CenterVertical => viewHeight / 2,
+                AnchorLocation.Bottom => viewHeight - size / 2,
                 _ => 0,
             };
         }

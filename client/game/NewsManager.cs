@@ -52,16 +52,16 @@ public sealed class NewsManager
     {
         if (!homeScreen)
         {
-            var answered = Game.instance.popupNotificationQueue.Expect();
+            var onAnswered = Game.instance.popupNotificationQueue.Expect();
             PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply =>
             {
                 OnNewsFetched(reply.News);
-                answered();
-            }, _ => answered());
+                onAnswered();
+            }, _ => onAnswered());
             return;
         }
         mFirstShown = first?.Item.NewsId;
-        PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => NoNewsToShow(), waits: true);
+        PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => NoNewsToShow(), blocksInput: true);
     }
 
     /// <summary>Chooses the headline again, because news can run out while the game is open.</summary>
@@ -202,6 +202,6 @@ public static class NewsFormatter
     public static Sprite? Picture(string name)
     {
         if (CircuitLooks.OutlineOf(CircuitOf(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, box, _) => OutlineArt.Draw(canvas, outline, box, true));
-        return name.Split(':') is ["sign", var sign] ? new DrawnSprite(140, 140, (canvas, box, _) => IconArt.Draw(canvas, sign, box, Theme.Bone)) : null;
+        return name.Split(':') is ["sign", var iconName] ? new DrawnSprite(140, 140, (canvas, box, _) => IconArt.Draw(canvas, iconName, box, Theme.Bone)) : null;
     }
 }

@@ -32,7 +32,7 @@ public sealed class PopupNotificationQueue
 
     private readonly int[] mNotificationQueue = new int[(int)NotificationType.Count];
     private readonly List<object> mQuestions = [];
-    private NotificationType mTelling = NotificationType.Count;
+    private NotificationType mShownType = NotificationType.Count;
     private double mAskedAt, mCalmFrom;
     private Action? mWhenQuiet;
 
@@ -109,7 +109,7 @@ public sealed class PopupNotificationQueue
         if (Input.Down || Input.Released || Input.Back || Input.Held(Key.Enter) || Input.Held(Key.Space)) mCalmFrom = now + Calm;
         if (now - mAskedAt > LongestWait) mQuestions.Clear();
         if (!IsHomeFree) return;
-        mTelling = NotificationType.Count;
+        mShownType = NotificationType.Count;
         if (now >= mCalmFrom && mQuestions.Count == 0) ShowNextNotification();
     }
 
@@ -133,15 +133,15 @@ public sealed class PopupNotificationQueue
         if (!IsNotificationInQueue(type)) return;
         mNotificationQueue[(int)type]--;
         KeepSeriesNews(type);
-        mTelling = type;
+        mShownType = type;
         if (CanQueueNotification(type)) DoNotification(type);
     }
 
     /// <summary>Call when a race begins: it closes the notification that is open, which is shown again afterwards.</summary>
     public void TakeBack()
     {
-        if (mTelling is not (NotificationType.Count or NotificationType.RaceRefund) && IsHome && UI.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(mTelling);
-        mTelling = NotificationType.Count;
+        if (mShownType is not (NotificationType.Count or NotificationType.RaceRefund) && IsHome && UI.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(mShownType);
+        mShownType = NotificationType.Count;
     }
 
     // ---- How each is told ----
@@ -159,10 +159,10 @@ public sealed class PopupNotificationQueue
             case NotificationType.DriversRemoved when RemovedDrivers.CompensationAmount > 0: Show<DriverCompensationDialogBox>(pay => pay.Show()); break;
             case NotificationType.Dilemma: Game.instance.userDataManager.dilemmaManager.ShowDilemma(); break;
             case NotificationType.News: Show<NewsDialogBox>(news => news.Show(false)); break;
-            case NotificationType.UpdateEngineReset: Notice(Texts.EngineResetTitle, Texts.EngineResetInfo); break;
-            case NotificationType.UpdateStrategyReset: Notice(Texts.StrategyResetTitle, Texts.StrategyResetInfo); break;
-            case NotificationType.UpdateEngineAndStrategyReset: Notice(Texts.EngineAndStrategyResetTitle, Texts.EngineAndStrategyResetInfo); break;
-            case NotificationType.PartsMigrated: Notice(Texts.PartsMovedTitle, Texts.PartsMovedInfo); break;
+            case NotificationType.UpdateEngineReset: ShowNotice(Texts.EngineResetTitle, Texts.EngineResetInfo); break;
+            case NotificationType.UpdateStrategyReset: ShowNotice(Texts.StrategyResetTitle, Texts.StrategyResetInfo); break;
+            case NotificationType.UpdateEngineAndStrategyReset: ShowNotice(Texts.EngineAndStrategyResetTitle, Texts.EngineAndStrategyResetInfo); break;
+            case NotificationType.PartsMigrated: ShowNotice(Texts.PartsMovedTitle, Texts.PartsMovedInfo); break;
             case NotificationType.SeasonRewards: Show<SeasonRewardDialogBox>(season => season.Show()); break;
             case NotificationType.RaceResults: ShowRaceResults(); break;
             case NotificationType.ChampionshipPromotion or NotificationType.SeriesPromotion: ShowPromotion(); break;
@@ -200,7 +200,7 @@ public sealed class PopupNotificationQueue
 
     private static void Open(UIScreenType screen) => UI.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, 0.5f);
 
-    private static void Notice(string title, string text) => Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", null, Texts.Confirm, text, title));
+    private static void ShowNotice(string title, string text) => Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", null, Texts.Confirm, text, title));
 
     private static DriverInventoryItem? WaitingDriver => Game.instance.inventoryManager.Drivers.Find(card => card.waitsForCar);
 

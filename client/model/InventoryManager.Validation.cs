@@ -20,7 +20,7 @@ public sealed partial class InventoryManager
         }, () =>
         {
             if (isReady) FindAndRemoveDuplicateCards();
-        }, error: PlayFabUtils.OnErrorCallback);
+        }, onError: PlayFabUtils.OnErrorCallback);
     }
 
     private void ReplaceUnusableCards()
@@ -101,6 +101,6 @@ public sealed partial class InventoryManager
                 mEngines.Add(new(engine));
             }
             hasBeenValidated = true;
-        }, () => hasBeenValidated = true, error: PlayFabUtils.OnErrorCallback);
+        }, () => hasBeenValidated = true, onError: PlayFabUtils.OnErrorCallback);
     }
 }

@@ -23,7 +23,7 @@ public sealed partial class InventoryManager
     public List<EngineInventoryItem> Engines => mEngines;
     public List<StrategyInventoryItem> Strategies => mStrategies;
 
-    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     private DateTime mMoodsSeen;
 
@@ -166,7 +166,7 @@ public sealed partial class InventoryManager
     // ---- Lists and counts ----
 
     /// <summary>Whether the player has reached the series and class that unlock this card.</summary>
-    public static bool IsUnlocked(BalanceData card) => Unlocks.IsUnlocked(card, Place.currentSeriesID, (int)Place.highestClass);
+    public static bool IsUnlocked(BalanceData card) => Unlocks.IsUnlocked(card, CareerProgress.currentSeriesID, (int)CareerProgress.highestClass);
 
     private static bool IsInTeam(DriverInventoryItem driver) =>
         Game.instance.player.team is { } team && (driver.itemId == team.driver1?.itemId || driver.itemId == team.driver2?.itemId);

@@ -60,73 +60,73 @@ public static class CriteriaSteps
 
     private static void AddObjects()
     {
-        Lead<ICircuitSubject>(_ => World.Circuit, Criteria.CurrentCircuit);
-        Lead<IPerson>(about => about.subject,
+        AddLookup<ICircuitSubject>(_ => World.Circuit, Criteria.CurrentCircuit);
+        AddLookup<IPerson>(about => about.subject,
             Criteria.MediaPerson, Criteria.MersualtRep, Criteria.KitanoRep, Criteria.TectraRep, Criteria.HammerRep,
             Criteria.PlayerDriver, Criteria.Driver1, Criteria.Subject, Criteria.Driver, Criteria.Teammate, Criteria.Teammte);
-        Lead<IPerson>(about => about.subject2,
+        AddLookup<IPerson>(about => about.subject2,
             Criteria.Driver2, Criteria.Subject2, Criteria.OvertakeVictim, Criteria.TeamOrderVictim);
-        Lead<Enum>(_ => World.AverageWeather.rain, Criteria.AverageRainType);
-        Lead<Enum>(_ => World.AverageWeather.cloud, Criteria.AverageCloudType);
-        Lead<IPerson>(_ => World.NewFan(), Criteria.Fan);
-        Lead<IPerson>(_ => World.Engineer, Criteria.Engineer);
-        Lead<bool>(_ => false, Criteria.SenderGivenBetterPart);
-        Lead<IPlayerSubject>(_ => World.Player, Criteria.Player);
-        Lead<ITeamSubject>(about => (about.subject as IPerson)?.GetTeam(), Criteria.SubjectTeam);
-        Lead<ITeamSubject>(_ => World.Team, Criteria.Team, Criteria.PlayerTeam);
-        Lead<IPerson>(_ => World.PlayerDriver(0), Criteria.PlayerDriver1);
-        Lead<IPerson>(_ => World.PlayerDriver(1), Criteria.PlayerDriver2);
-        Lead<IPerson>(_ => World.PlayerDriver(RandomUtility.GetRandomInc(0, 1)), Criteria.RandomPlayerDriver);
-        Lead<PartType>(about => (PartType)about.partType, Criteria.CarPart, Criteria.PartType);
-        Lead<PartType>(_ => PartType.Brakes, Criteria.Brakes);
-        Lead<PartType>(_ => PartType.Gearbox, Criteria.Gearbox);
-        Lead<IChampionshipSubject>(_ => World.Championship, Criteria.Championship, Criteria.RandomChampionship, Criteria.TheChampionship);
-        Lead<int>(_ => World.SeriesID, Criteria.Tier);
-        Lead<IPerson>(_ => World.Standings[0], Criteria.Number1SessionPlacePlayerDriver, Criteria.Number1Place, Criteria.Number1DC);
-        Lead<IPerson>(_ => World.Standings[1], Criteria.Number2SessionPlacePlayerDriver, Criteria.Number2Place, Criteria.Number2DC);
-        Lead<IPerson>(_ => World.Standings[8], Criteria.Number9Place);
-        Lead<ITeamSubject>(_ => World.Standings[0].GetTeam(), Criteria.Number1TC);
-        Lead<IPerson>(_ => World.RandomDriver(), Criteria.RandomDriver, Criteria.RandomSessionDriver);
-        Lead<ITeamSubject>(_ => World.RandomDriver().GetTeam(), Criteria.RandomTeam);
+        AddLookup<Enum>(_ => World.AverageWeather.rain, Criteria.AverageRainType);
+        AddLookup<Enum>(_ => World.AverageWeather.cloud, Criteria.AverageCloudType);
+        AddLookup<IPerson>(_ => World.NewFan(), Criteria.Fan);
+        AddLookup<IPerson>(_ => World.Engineer, Criteria.Engineer);
+        AddLookup<bool>(_ => false, Criteria.SenderGivenBetterPart);
+        AddLookup<IPlayerSubject>(_ => World.Player, Criteria.Player);
+        AddLookup<ITeamSubject>(about => (about.subject as IPerson)?.GetTeam(), Criteria.SubjectTeam);
+        AddLookup<ITeamSubject>(_ => World.Team, Criteria.Team, Criteria.PlayerTeam);
+        AddLookup<IPerson>(_ => World.PlayerDriver(0), Criteria.PlayerDriver1);
+        AddLookup<IPerson>(_ => World.PlayerDriver(1), Criteria.PlayerDriver2);
+        AddLookup<IPerson>(_ => World.PlayerDriver(RandomUtility.GetRandomInc(0, 1)), Criteria.RandomPlayerDriver);
+        AddLookup<PartType>(about => (PartType)about.partType, Criteria.CarPart, Criteria.PartType);
+        AddLookup<PartType>(_ => PartType.Brakes, Criteria.Brakes);
+        AddLookup<PartType>(_ => PartType.Gearbox, Criteria.Gearbox);
+        AddLookup<IChampionshipSubject>(_ => World.Championship, Criteria.Championship, Criteria.RandomChampionship, Criteria.TheChampionship);
+        AddLookup<int>(_ => World.SeriesID, Criteria.Tier);
+        AddLookup<IPerson>(_ => World.Standings[0], Criteria.Number1SessionPlacePlayerDriver, Criteria.Number1Place, Criteria.Number1DC);
+        AddLookup<IPerson>(_ => World.Standings[1], Criteria.Number2SessionPlacePlayerDriver, Criteria.Number2Place, Criteria.Number2DC);
+        AddLookup<IPerson>(_ => World.Standings[8], Criteria.Number9Place);
+        AddLookup<ITeamSubject>(_ => World.Standings[0].GetTeam(), Criteria.Number1TC);
+        AddLookup<IPerson>(_ => World.RandomDriver(), Criteria.RandomDriver, Criteria.RandomSessionDriver);
+        AddLookup<ITeamSubject>(_ => World.RandomDriver().GetTeam(), Criteria.RandomTeam);
     }
 
     private static void AddTexts()
     {
-        Write<int>(WriteNumber, Criteria.Number, Criteria.Days, Criteria.Minutes, Criteria.Feet, Criteria.Age,
+        AddText<int>(WriteNumber, Criteria.Number, Criteria.Days, Criteria.Minutes, Criteria.Feet, Criteria.Age,
             Criteria.OrdinalNumber, Criteria.Number1, Criteria.AmountOfPitstops);
-        Write<int>((text, about) => { GameUtility.Append(text, about.intValue1); text.Append('%'); }, Criteria.Percentage);
-        Write<int>((text, about) => GameUtility.Append(text, about.intValue2), Criteria.Number2, Criteria.Inches);
-        Write<int>((text, about) => GameUtility.Append(text, about.intValue3), Criteria.Number3);
-        Write<int>((text, about) => GameUtility.GetCurrencyString(text, about.intValue2), Criteria.Money);
-        Write<int>((text, about) => GameUtility.GetCurrencyStringWithSign(text, about.intValue2), Criteria.MoneyWithSign);
+        AddText<int>((text, about) => { GameUtility.Append(text, about.intValue1); text.Append('%'); }, Criteria.Percentage);
+        AddText<int>((text, about) => GameUtility.Append(text, about.intValue2), Criteria.Number2, Criteria.Inches);
+        AddText<int>((text, about) => GameUtility.Append(text, about.intValue3), Criteria.Number3);
+        AddText<int>((text, about) => GameUtility.GetCurrencyString(text, about.intValue2), Criteria.Money);
+        AddText<int>((text, about) => GameUtility.GetCurrencyStringWithSign(text, about.intValue2), Criteria.MoneyWithSign);
 
         WriteFloat("", Criteria.FloatNumber);
         WriteFloat("0.0", Criteria.PitStopTime);
         WriteFloat("0.00", Criteria.Number2Decimals);
         WriteFloat("N3", Criteria.PurpleSectorTime, Criteria.GreenSectorTime, Criteria.FastestPitstopTime);
 
-        Write<string>((text, about) => text.Append(Localisation.TextOf(about.stringValue1)),
+        AddText<string>((text, about) => text.Append(Localisation.TextOf(about.stringValue1)),
             Criteria.String, Criteria.EngineBoughtID, Criteria.MediaOutlet, Criteria.RandomMediaOutlet);
-        Write<string>((text, about) => text.Append(Localisation.TextOf(about.stringValue2)), Criteria.String2);
-        Write<string>((text, about) => WritePartName(text, (PartType)about.partType), Criteria.Part, Criteria.PartCamelCase, Criteria.CarPartName, Criteria.PART);
-        Write<string>((text, about) => text.Append((about.subject as IPerson)?.name), Criteria.DriverName);
-        Write<string>((text, about) => text.Append((about.subject as IPerson)?.firstName), Criteria.DriverFirstName);
-        Write<string>((text, about) => text.Append((about.subject as IPerson)?.lastName),
+        AddText<string>((text, about) => text.Append(Localisation.TextOf(about.stringValue2)), Criteria.String2);
+        AddText<string>((text, about) => WritePartName(text, (PartType)about.partType), Criteria.Part, Criteria.PartCamelCase, Criteria.CarPartName, Criteria.PART);
+        AddText<string>((text, about) => text.Append((about.subject as IPerson)?.name), Criteria.DriverName);
+        AddText<string>((text, about) => text.Append((about.subject as IPerson)?.firstName), Criteria.DriverFirstName);
+        AddText<string>((text, about) => text.Append((about.subject as IPerson)?.lastName),
             Criteria.DriverNameShort, Criteria.PersonNameShort, Criteria.TeammateLastName);
-        Write<string>((text, _) => text.Append(World.Engineer?.firstName), Criteria.EngineerFirstName);
-        Write<string>((text, _) => text.Append(World.Team?.teamName), Criteria.TeamName);
-        Write<string>((text, _) => Localisation.Localise(text, World.Circuit?.Name), Criteria.CircuitName, Criteria.Location);
+        AddText<string>((text, _) => text.Append(World.Engineer?.firstName), Criteria.EngineerFirstName);
+        AddText<string>((text, _) => text.Append(World.Team?.teamName), Criteria.TeamName);
+        AddText<string>((text, _) => Localisation.Localise(text, World.Circuit?.Name), Criteria.CircuitName, Criteria.Location);
 
-        Write<int>((text, _) => WriteYear(text, 0), Criteria.ThisYear, Criteria.Year);
-        Write<int>((text, _) => WriteYear(text, 1), Criteria.NextYear);
-        Write<int>((text, _) => WriteYear(text, 2), Criteria.TwoYearsAhead);
-        Write<int>((text, _) => text.Append(World.TargetPosition), Criteria.PlayerTargetPosition, Criteria.SponsorTargetPosition);
-        Write<int>((text, _) => GameUtility.Append(text, World.LapsRemaining), Criteria.LapsRemaining);
-        Write<int>((text, _) => GameUtility.Append(text, World.Lap), Criteria.LapCount, Criteria.SimulationLaps);
-        Write<int>((text, _) => text.Append((int)(World.SessionSeconds / 60)), Criteria.SimulationMins);
-        Write<string>((text, _) => text.Append(World.Championship?.Name), Criteria.ChampionshipAcronym);
-        Write<string>((text, _) => text.Append(World.GuestTeamPrincipal), Criteria.FETeamPrincipalName);
-        Write<string>((text, _) => text.Append(World.GuestTeam), Criteria.FETeamPrincipalTeam);
+        AddText<int>((text, _) => WriteYear(text, 0), Criteria.ThisYear, Criteria.Year);
+        AddText<int>((text, _) => WriteYear(text, 1), Criteria.NextYear);
+        AddText<int>((text, _) => WriteYear(text, 2), Criteria.TwoYearsAhead);
+        AddText<int>((text, _) => text.Append(World.TargetPosition), Criteria.PlayerTargetPosition, Criteria.SponsorTargetPosition);
+        AddText<int>((text, _) => GameUtility.Append(text, World.LapsRemaining), Criteria.LapsRemaining);
+        AddText<int>((text, _) => GameUtility.Append(text, World.Lap), Criteria.LapCount, Criteria.SimulationLaps);
+        AddText<int>((text, _) => text.Append((int)(World.SessionSeconds / 60)), Criteria.SimulationMins);
+        AddText<string>((text, _) => text.Append(World.Championship?.Name), Criteria.ChampionshipAcronym);
+        AddText<string>((text, _) => text.Append(World.GuestTeamPrincipal), Criteria.FETeamPrincipalName);
+        AddText<string>((text, _) => text.Append(World.GuestTeam), Criteria.FETeamPrincipalTeam);
     }
 
     /// <summary>Writes the ordinal if there is one, and removes it; otherwise the first number.</summary>
@@ -152,17 +152,17 @@ public static class CriteriaSteps
 
     // Helpers that fill the tables
 
-    private static void Lead<TKind>(Func<StringVariableParser, object?> find, params Criteria[] steps)
+    private static void AddLookup<TKind>(Func<StringVariableParser, object?> find, params Criteria[] steps)
     {
         foreach (var step in steps) Root.Add(step, new(typeof(TKind), (_, _, about) => find(about)));
     }
 
-    private static void Write<TKind>(Action<StringBuilder, StringVariableParser> write, params Criteria[] steps)
+    private static void AddText<TKind>(Action<StringBuilder, StringVariableParser> write, params Criteria[] steps)
     {
         foreach (var step in steps) Root.Add(step, new(typeof(TKind), (_, text, about) => Written(step, text, builder => write(builder, about))));
     }
 
-    private static void WriteFloat(string format, params Criteria[] steps) => Write<float>(
+    private static void WriteFloat(string format, params Criteria[] steps) => AddText<float>(
         (text, about) => text.Append(about.floatValue1.ToString(format, Localisation.numberFormatter)), steps);
 
     private static object? Written(Criteria step, StringBuilder? text, Action<StringBuilder> write)

@@ -41,7 +41,7 @@ public sealed class DilemmaManager
         {
             if (question.Dilemma.options.Count > 0) UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()?.Show(question, onComplete, false);
             else GoOn();
-        }, GoOn, waits: true);
+        }, GoOn, blocksInput: true);
 
         void GoOn()
         {
@@ -58,14 +58,14 @@ public sealed class DilemmaManager
         return true;
     }
 
-    public void SelectDilemmaOutcome(int option, DriverInventoryItem? driver, Action? applied, bool isInterview, Action? failed = null)
+    public void SelectDilemmaOutcome(int option, DriverInventoryItem? driver, Action? applied, bool isInterview, Action? onFailed = null)
     {
         var answer = new RequestDilemmaOutcome { outcome = option, driverID = driver?.itemInstanceId };
         BackendCalls.Send(server => isInterview ? server.Dilemmas_InterviewOutcome(answer) : server.Dilemmas_SelectOutcome(answer), result =>
         {
             Apply(result);
             applied?.Invoke();
-        }, failed, waits: true);
+        }, onFailed, blocksInput: true);
     }
 
     private void Apply(SelectOutcomeData result)

@@ -61,19 +61,19 @@ public sealed class LogicExpressionData
     {
         public readonly List<LogicStatement> Statements = [];
         private readonly List<CriteriaData> _paths = [];
-        private int _at;
+        private int _position;
 
         public Predicate<StringVariableParser> Parse()
         {
             var condition = Either();
             Skip();
-            return _at == text.Length ? condition : throw Fault("an end");
+            return _position == text.Length ? condition : throw SyntaxError("an end");
         }
 
         private Predicate<StringVariableParser> Either()
         {
             var left = Both();
-            while (Take("||"))
+            while (TryConsume("||"))
             {
                 var (first, second) = (left, Both());
                 left = about => first(about) || second(about);
@@ -84,7 +84,7 @@ public sealed class LogicExpressionData
         private Predicate<StringVariableParser> Both()
         {
             var left = Statement();
-            while (Take("&&"))
+            while (TryConsume("&&"))
             {
                 var (first, second) = (left, Statement());
                 left = about => first(about) && second(about);
@@ -95,16 +95,16 @@ public sealed class LogicExpressionData
         /// <summary>A bracket may contain a condition or begin a calculation. It is a calculation if an operator follows.</summary>
         private Predicate<StringVariableParser> Statement()
         {
-            var (start, known) = (_at, Statements.Count);
-            if (Take("("))
+            var (start, known) = (_position, Statements.Count);
+            if (TryConsume("("))
             {
                 try
                 {
                     var inner = Either();
-                    if (Take(")") && !FollowedByOperator()) return inner;
+                    if (TryConsume(")") && !FollowedByOperator()) return inner;
                 }
                 catch (FormatException) { }
-                _at = start;
+                _position = start;
                 Statements.RemoveRange(known, Statements.Count - known);
             }
             return Comparison();
@@ -113,20 +113,20 @@ public sealed class LogicExpressionData
         private bool FollowedByOperator()
         {
             Skip();
-            return _at < text.Length && "+-*/<>=!".Contains(text[_at]);
+            return _position < text.Length && "+-*/<>=!".Contains(text[_position]);
         }
 
         private Predicate<StringVariableParser> Comparison()
         {
             Skip();
-            var start = _at;
+            var start = _position;
             var (first, firstPaths) = Side();
-            var comparison = (LogicalOperators)Array.FindIndex(logicalOperatorsStrings, Take);
-            if (comparison == LogicalOperators.None) throw Fault("a comparison");
+            var comparison = (LogicalOperators)Array.FindIndex(logicalOperatorsStrings, TryConsume);
+            if (comparison == LogicalOperators.None) throw SyntaxError("a comparison");
             var (second, secondPaths) = Side();
-            if (firstPaths.Length + secondPaths.Length == 0) throw new FormatException($"No criteria data for logic expression: {text[start.._at]}");
+            if (firstPaths.Length + secondPaths.Length == 0) throw new FormatException($"No criteria data for logic expression: {text[start.._position]}");
 
-            var statement = new LogicStatement(text[start.._at].TrimEnd(), firstPaths, secondPaths, comparison, about => Compare(comparison, first(about), second(about)));
+            var statement = new LogicStatement(text[start.._position].TrimEnd(), firstPaths, secondPaths, comparison, about => Compare(comparison, first(about), second(about)));
             Statements.Add(statement);
             return statement.GetResult;
         }
@@ -142,7 +142,7 @@ public sealed class LogicExpressionData
             var left = Product();
             while (true)
             {
-                var (sign, first) = (Take("+") ? 1 : Take("-") ? -1 : 0, left);
+                var (sign, first) = (TryConsume("+") ? 1 : TryConsume("-") ? -1 : 0, left);
                 if (sign == 0) return left;
                 var second = Product();
                 left = about => Number(first(about)) + sign * Number(second(about));
@@ -154,8 +154,8 @@ public sealed class LogicExpressionData
             var left = Operand();
             while (true)
             {
-                var (times, first) = (Take("*"), left);
-                if (!times && !Take("/")) return left;
+                var (times, first) = (TryConsume("*"), left);
+                if (!times && !TryConsume("/")) return left;
                 var second = Operand();
                 left = about => times ? Number(first(about)) * Number(second(about)) : Number(first(about)) / Number(second(about));
             }
@@ -164,29 +164,29 @@ public sealed class LogicExpressionData
         private Value Operand()
         {
             Skip();
-            if (Take("("))
+            if (TryConsume("("))
             {
                 var inner = Sum();
-                return Take(")") ? inner : throw Fault("a closing bracket");
+                return TryConsume(")") ? inner : throw SyntaxError("a closing bracket");
             }
-            if (Take("-"))
+            if (TryConsume("-"))
             {
                 var of = Operand();
                 return about => -Number(of(about));
             }
-            if (_at < text.Length && text[_at] is '"' or '\'')
+            if (_position < text.Length && text[_position] is '"' or '\'')
             {
-                var end = text.IndexOf(text[_at], _at + 1);
-                if (end < 0) throw Fault("a closing quote");
-                var word = new Literal(text[(_at + 1)..end]);
-                _at = end + 1;
+                var end = text.IndexOf(text[_position], _position + 1);
+                if (end < 0) throw SyntaxError("a closing quote");
+                var word = new Literal(text[(_position + 1)..end]);
+                _position = end + 1;
                 return _ => word;
             }
 
-            var start = _at;
-            while (_at < text.Length && (char.IsAsciiLetterOrDigit(text[_at]) || text[_at] is '_' or '.')) _at++;
-            if (_at == start) throw Fault("a value");
-            var found = text[start.._at];
+            var start = _position;
+            while (_position < text.Length && (char.IsAsciiLetterOrDigit(text[_position]) || text[_position] is '_' or '.')) _position++;
+            if (_position == start) throw SyntaxError("a value");
+            var found = text[start.._position];
 
             if (double.TryParse(found, CultureInfo.InvariantCulture, out var number)) return _ => number;
             if (bool.TryParse(found, out var flag)) return _ => flag;
@@ -198,20 +198,20 @@ public sealed class LogicExpressionData
             return about => path.GetData(null, about);
         }
 
-        private bool Take(string symbol)
+        private bool TryConsume(string symbol)
         {
             Skip();
-            if (string.CompareOrdinal(text, _at, symbol, 0, symbol.Length) != 0) return false;
-            _at += symbol.Length;
+            if (string.CompareOrdinal(text, _position, symbol, 0, symbol.Length) != 0) return false;
+            _position += symbol.Length;
             return true;
         }
 
         private void Skip()
         {
-            while (_at < text.Length && text[_at] == ' ') _at++;
+            while (_position < text.Length && text[_position] == ' ') _position++;
         }
 
-        private FormatException Fault(string expected) => new($"Expected {expected} at \"{text[_at..]}\".");
+        private FormatException SyntaxError(string expected) => new($"Expected {expected} at \"{text[_position..]}\".");
     }
 
     /// <summary>A quoted word. It is converted to the type of the value on the other side of the comparison.</summary>

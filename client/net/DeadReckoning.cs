@@ -11,9 +11,9 @@ public readonly record struct PredictedPosition(float Time, SimVector3 Place, Si
 public sealed class DeadReckoning
 {
     /// <summary>If a car passes more gates than this between two updates, others are missing, and these two say nothing about its speed.</summary>
-    private const int MostGates = 40;
+    private const int MaxGates = 40;
 
-    private const float LeastForm = 0.2f, BestForm = 3, Slowest = 1;
+    private const float MinPaceFactor = 0.2f, MaxPaceFactor = 3, StandstillSpeed = 1;
 
     /// <summary>How long a car usually stands in its pit box, in seconds of the race's time.</summary>
     private const float StopSeconds = 4;
@@ -30,14 +30,14 @@ public sealed class DeadReckoning
     private const float KeepsPaceFor = 1, BackOnLineAfter = 0.7f;
 
     /// <summary>The car's current speed as a share of the speed that the field has in the same place.</summary>
-    private float mForm = 1;
+    private float mPaceFactor = 1;
 
     /// <summary>Seconds since the car last stood still.</summary>
-    private float mUnderWay;
+    private float mSecondsMoving;
 
     /// <summary>The guessed way from the last update on. Each frame goes a little further along it.</summary>
-    private IEnumerator<PredictedPosition>? mWay;
-    private PredictedPosition mBefore;
+    private IEnumerator<PredictedPosition>? mPredictedPath;
+    private PredictedPosition mPrevious;
     private FrequentNetworkState? mFrom;
 
     private static TrackPace Field => MultiplayerGame.instance.pace;
@@ -45,40 +45,40 @@ public sealed class DeadReckoning
     /// <summary>
     /// Drops the guessed way. It is recognised by the update that it starts from, but these objects are used again for other updates.
     /// </summary>
-    public void Forget() => mWay = null;
+    public void Forget() => mPredictedPath = null;
 
     public void Learn(Vehicle car, FrequentNetworkState from, FrequentNetworkState to, float seconds)
     {
-        mWay = null;
+        mPredictedPath = null;
         if (seconds <= 0 || from.currentPathType != (int)PathType.Track || to.currentPathType != (int)PathType.Track) return;
         var gates = car.pathController.GetPathData(PathType.Track).gates.Count;
         var passed = PathUtility.WrapIndex(to.previousGateID - from.previousGateID, gates);
-        if (passed > MostGates) return;
+        if (passed > MaxGates) return;
 
         var pace = Vector2.Distance(new(from.positionX, from.positionZ), new(to.positionX, to.positionZ)) / seconds;
         // A car that has just started says nothing about the usual speed, and the safety car has a speed of its own.
-        mUnderWay = pace < Slowest ? 0 : mUnderWay + seconds;
-        if (mUnderWay < GetsGoingIn || car is not RacingVehicle) return;
-        if (passed > 0 && Field.At((float)to.previousGateID / gates) is { } usual) mForm = float.Lerp(mForm, Math.Clamp(pace / usual, LeastForm, BestForm), 0.3f);
+        mSecondsMoving = pace < StandstillSpeed ? 0 : mSecondsMoving + seconds;
+        if (mSecondsMoving < GetsGoingIn || car is not RacingVehicle) return;
+        if (passed > 0 && Field.At((float)to.previousGateID / gates) is { } usual) mPaceFactor = float.Lerp(mPaceFactor, Math.Clamp(pace / usual, MinPaceFactor, MaxPaceFactor), 0.3f);
         Field.Learn(from.previousGateID, passed, gates, pace);
     }
 
     /// <returns>Where the car is guessed to be that many seconds after the update.</returns>
     public PredictedPosition Drive(Vehicle car, FrequentNetworkState last, float pace, float seconds)
     {
-        if (mWay == null || last != mFrom || seconds < mBefore.Time)
+        if (mPredictedPath == null || last != mFrom || seconds < mPrevious.Time)
         {
-            (mWay, mFrom) = (Drive(car, last, pace).GetEnumerator(), last);
-            mWay.MoveNext();
-            mBefore = mWay.Current;
+            (mPredictedPath, mFrom) = (Drive(car, last, pace).GetEnumerator(), last);
+            mPredictedPath.MoveNext();
+            mPrevious = mPredictedPath.Current;
         }
-        while (mWay.Current.Time < seconds)
+        while (mPredictedPath.Current.Time < seconds)
         {
-            mBefore = mWay.Current;
-            if (!mWay.MoveNext()) return mBefore;
+            mPrevious = mPredictedPath.Current;
+            if (!mPredictedPath.MoveNext()) return mPrevious;
         }
-        var here = mWay.Current;
-        return here.Time > mBefore.Time ? here with { Place = SimVector3.Lerp(mBefore.Place, here.Place, (seconds - mBefore.Time) / (here.Time - mBefore.Time)) } : here;
+        var here = mPredictedPath.Current;
+        return here.Time > mPrevious.Time ? here with { Place = SimVector3.Lerp(mPrevious.Place, here.Place, (seconds - mPrevious.Time) / (here.Time - mPrevious.Time)) } : here;
     }
 
     /// <param name="pace">The car's speed at that update, in metres a second. It is kept where no better one is known.</param>
@@ -119,10 +119,10 @@ public sealed class DeadReckoning
                 ahead = 0;
             }
             var here = type != PathType.Track ? PitPace : car is RacingVehicle ? PaceAt(point, points.Length, time < KeepsPaceFor ? pace : usual) : pace;
-            var way = Math.Max(0, (points[ahead].position - points[point].position).magnitude - beyond);
+            var distance = Math.Max(0, (points[ahead].position - points[point].position).magnitude - beyond);
             // A car brakes at once, but takes time to speed up.
-            var reached = Math.Min(here, MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * way));
-            time += way / Math.Max(Slowest, (Math.Min(speed, reached) + reached) / 2);
+            var reached = Math.Min(here, MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * distance));
+            time += distance / Math.Max(StandstillSpeed, (Math.Min(speed, reached) + reached) / 2);
             (point, speed, beyond) = (ahead, reached, 0);
 
             PredictedPosition Here() =>
@@ -136,7 +136,7 @@ public sealed class DeadReckoning
     private static float TimeScale => DesignData.instance.sessionData.timeScale;
     private static float PitPace => Game.instance.sessionManager.raceRules.pitlaneSpeed * TimeScale;
 
-    private float PaceAt(int point, int points, float otherwise) => Field.At((float)point / points) * mForm ?? otherwise;
+    private float PaceAt(int point, int points, float fallback) => Field.At((float)point / points) * mPaceFactor ?? fallback;
 
     /// <summary>The path on which the car goes on from this point; null while it stays on the current one.</summary>
     private static PathType? Next(Vehicle car, PathType type, int point, int points, bool isCalledIn)

@@ -12,13 +12,13 @@ public sealed class EmbeddedMatchServer : IDisposable
     private const int Tries = 20;
 
     private readonly MatchServer.MatchServer _server;
-    private readonly PeerBackendHost? _door;
+    private readonly PeerBackendHost? _peerHost;
 
     private EmbeddedMatchServer(MatchServer.MatchServer server, GameServer backend)
     {
         _server = server;
-        if (World.Current.Options.DataFolder is { } profile) _door = new(backend, profile);
-        if (!Services.Current.HasWindow) _door?.Wait();
+        if (World.Current.Options.DataFolder is { } profile) _peerHost = new(backend, profile);
+        if (!Services.Current.HasWindow) _peerHost?.Wait();
     }
 
     public IPAddress Address => _server.Address;
@@ -95,7 +95,7 @@ public sealed class EmbeddedMatchServer : IDisposable
 
     public void Dispose()
     {
-        _door?.Dispose();
+        _peerHost?.Dispose();
         _server.Dispose();
     }
 }

@@ -8,7 +8,7 @@ using System.Net.Sockets;
 /// </summary>
 public sealed class MultiplayerNetwork
 {
-    private const int targetPort = 8000, socketBufferSize = 1 << 20, socketTimeOutMS = 500, socketTimeToLive = 255, MostWaiting = 2000, LongestDatagram = 2048;
+    private const int targetPort = 8000, socketBufferSize = 1 << 20, socketTimeOutMS = 500, socketTimeToLive = 255, MaxWaiting = 2000, LongestDatagram = 2048;
 
     private readonly MultiplayerClient mOwner;
     private readonly MultiplayerMessagesProcessor messagesProcessor;
@@ -88,7 +88,7 @@ public sealed class MultiplayerNetwork
         {
             try
             {
-                if (MatchServer.DatagramSocket.HasArrived(socket)) Hear(socket);
+                if (MatchServer.DatagramSocket.HasArrived(socket)) Receive(socket);
             }
             catch (ObjectDisposedException)
             {
@@ -105,12 +105,12 @@ public sealed class MultiplayerNetwork
         }
     }
 
-    private void HearWhatIsThere(Socket socket)
+    private void ReceiveAll(Socket socket)
     {
         while (socket.Poll(0, SelectMode.SelectRead))
             try
             {
-                Hear(socket);
+                Receive(socket);
             }
             catch (SocketException)
             {
@@ -118,11 +118,11 @@ public sealed class MultiplayerNetwork
             }
     }
 
-    private void Hear(Socket socket)
+    private void Receive(Socket socket)
     {
         EndPoint from = new IPEndPoint(socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
         var length = socket.ReceiveFrom(mBuffer, ref from);
-        if (!mProcessPackets || mPacketQueue.Count >= MostWaiting) return;
+        if (!mProcessPackets || mPacketQueue.Count >= MaxWaiting) return;
         if (PacketValidator.ValidateServerPacket(mBuffer.AsSpan(0, length), from, mTargetIP) is { } wrong) mRefused = wrong;
         else mPacketQueue.Enqueue((ServerPacket.Read(mBuffer.AsSpan(0, length)), mNow()));
     }
@@ -140,7 +140,7 @@ public sealed class MultiplayerNetwork
 
     public void OnUpdate()
     {
-        if (mListenerThread == null && mClient is { } socket) HearWhatIsThere(socket);
+        if (mListenerThread == null && mClient is { } socket) ReceiveAll(socket);
         if (Interlocked.Exchange(ref mRefused, null) is { } wrong) PacketValidator.Report(wrong);
         if (mOwner.data.isSessionValid && mProcessPackets) orders.OnUpdate();
         // One packet per frame is enough. Long frames take more, and so do frames after a pause, otherwise the game would stay behind for good.

@@ -12,7 +12,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     private Action? mSuccessHandler, mTimeoutHandler;
     private MultiplayerMessageLoop? mLoop;
     private IPAddress? mLastIPServerUsed;
-    private int mRun;
+    private int mAttempt;
     private bool mHasAskedInVain;
 
     public bool isRunning => mSuccessHandler != null;
@@ -24,7 +24,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     {
         if (isRunning) return;
         (mSuccessHandler, mTimeoutHandler) = (inSuccess, inTimeout);
-        var run = ++mRun;
+        var run = ++mAttempt;
         // The server is already known from the room's code.
         if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } room)
         {
@@ -34,14 +34,14 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         }
         PlayFabUtils.SendRequest(new GetTitleDataRequest(["VersionData"]), reply =>
         {
-            if (run != mRun) return;
+            if (run != mAttempt) return;
             var versions = reply.Data.TryGetValue("VersionData", out var text) ? Json.Read<Dictionary<string, VersionData?>>(text) : [];
             if (versions.GetValueOrDefault(PlayFabUtils.GetClientFullVersion()) is { ServerDns.Length: > 0 } server && client.network.security.SetCertificate(server.ServerCertificate))
                 Resolve(run, server);
             else Finish(false);
         }, _ =>
         {
-            if (run == mRun) Finish(false);
+            if (run == mAttempt) Finish(false);
         });
     }
 
@@ -57,7 +57,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         new Thread(() =>
         {
             // Many routers don't let players reach a server in their own home by its public name. They find it at the address of the backend.
-            var found = Look(server.ServerDns, server).Concat(house == null ? [] : Look(house, server).Where(IsAtHome)).Distinct().ToArray();
+            var found = LookUp(server.ServerDns, server).Concat(house == null ? [] : LookUp(house, server).Where(IsAtHome)).Distinct().ToArray();
             lock (this) mFound = (run, found);
         })
         { Name = "NetworkResolver", IsBackground = true }.Start();
@@ -66,7 +66,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     private (int Run, IPAddress[] Addresses)? mFound;
 
     /// <summary>The server's addresses, IPv4 before IPv6: some homes that have IPv6 let nobody in there, and others have no other way in.</summary>
-    private static IPAddress[] Look(string name, VersionData server)
+    private static IPAddress[] LookUp(string name, VersionData server)
     {
         IPAddress[] known = [];
         try
@@ -98,14 +98,14 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             Finish(false);
             return;
         }
-        var (sent, most) = (0, iterationsNumber * addresses.Length);
+        var (sent, max) = (0, iterationsNumber * addresses.Length);
         mLoop = new(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.SERVICE_status, serverMessageTypes = [MessageType.SERVICE_response_status],
-            sendMessageIntervalSeconds = sendIntervalSec, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = most * sendIntervalSec + 1,
+            sendMessageIntervalSeconds = sendIntervalSec, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = max * sendIntervalSec + 1,
             sendMessageHandler = _ =>
             {
-                if (sent == most) return false;
+                if (sent == max) return false;
                 client.network.SetTarget(addresses[sent++ % addresses.Length], addresses[0]);
                 return client.network.SendServiceHealthMessage();
             },
@@ -137,7 +137,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 
     public void Stop()
     {
-        mRun++;
+        mAttempt++;
         (mLoop, mSuccessHandler, mTimeoutHandler) = (null, null, null);
     }
 
@@ -145,7 +145,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     {
         (int Run, IPAddress[] Addresses)? found;
         lock (this) (found, mFound) = (mFound, null);
-        if (found is { } answer && answer.Run == mRun) Probe(answer.Addresses);
+        if (found is { } answer && answer.Run == mAttempt) Probe(answer.Addresses);
         mLoop?.OnUpdate(Clock.RealDelta);
     }
 

@@ -61,9 +61,9 @@ public sealed class MultiplayerQueueManager : MatchStage
         return true;
     }
 
-    private void GiveUp(MPManagerQueueStatus why)
+    private void GiveUp(MPManagerQueueStatus reason)
     {
-        if (SetStatus(why)) StopLoops();
+        if (SetStatus(reason)) StopLoops();
     }
 
     private bool OnSendMessageHandler(MessageType inType)

@@ -68,7 +68,7 @@ public sealed class MultiplayerRaceEndManager : MatchStage
     public enum RaceEndState { Idle, Running }
 
     /// <summary>Seconds to wait for the history of tyres. After that, the player gets to the podium without it.</summary>
-    private const float Patience = 20;
+    private const float Timeout = 20;
 
     private readonly MultiplayerMessageLoop mPingLoop, mSyncLapDataLoop;
     private RaceEndState mCurrentState;
@@ -85,7 +85,7 @@ public sealed class MultiplayerRaceEndManager : MatchStage
         mSyncLapDataLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.MATCH_command_SyncRaceData, sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0,
-            serverMessageTypes = [MessageType.MATCH_response_SyncRaceData, MessageType.MATCH_response_NoMatchFound], timeoutMaxTimeSec = Patience,
+            serverMessageTypes = [MessageType.MATCH_response_SyncRaceData, MessageType.MATCH_response_NoMatchFound], timeoutMaxTimeSec = Timeout,
             sendMessageHandler = type => Network.SendMessage(type), receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => SetStatus(RaceEndStatus.InPostRace),
         });
     }

@@ -68,7 +68,7 @@ public sealed class MultiplayerReconnect
         BackendCalls.Send(server => server.RaceSetup_SetPlayersInRaceFlag(new() { playfabIDs = [MultiplayerClient.instance.data.mPlayfabPlayerID] }), _ => callback?.Invoke());
 
     public void ResetGroupReconnectPlayerFlag(Action? callback) => BackendCalls.Send(
-        server => server.Servers_ClearGroupDataSingle(new() { id = MultiplayerClient.instance.data.mPlayfabPlayerID }), _ => callback?.Invoke(), error: error =>
+        server => server.Servers_ClearGroupDataSingle(new() { id = MultiplayerClient.instance.data.mPlayfabPlayerID }), _ => callback?.Invoke(), onError: error =>
         {
             // The player must not be stuck on a loading page because of this.
             PlayFabUtils.OnErrorCallback(error);

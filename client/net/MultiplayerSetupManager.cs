@@ -99,7 +99,7 @@ public sealed class MultiplayerSetupManager : MatchStage
         Network.statusManager.GetNewExtendedPingMessage(MessageType.PING_Setup, new MSG_PING_Setup { stage = setupStage }));
 
     /// <summary>Asks for the next data at once, without waiting for the next ping.</summary>
-    private void AskFor(PingSetupStage stage)
+    private void Request(PingSetupStage stage)
     {
         setupStage = stage;
         SendPing();
@@ -124,11 +124,11 @@ public sealed class MultiplayerSetupManager : MatchStage
                 Game.instance.teamManager.SetupQualifyingData(Read<MSG_Response_Setup_QualifyingResults>(inPacket).qualifyingResults);
                 // The connection is back. The tyres are sent first, so that the data that comes next already includes them.
                 if (mSetupLoop.isRunning) OnSendMessageHandler(MessageType.MATCH_command_Setup);
-                AskFor(PingSetupStage.FrequentData);
+                Request(PingSetupStage.FrequentData);
                 break;
             case MessageType.MATCH_response_Setup_FrequentData:
                 Client.data.SetFrequentData(Read<MSG_Response_Setup_FrequentData>(inPacket).frequentUpdateData);
-                AskFor(PingSetupStage.RegularData);
+                Request(PingSetupStage.RegularData);
                 break;
             case MessageType.MATCH_response_Setup_RegularData:
                 Client.data.SetRegularData(Read<MSG_Response_Setup_RegularData>(inPacket).regularUpdateData);

@@ -31,8 +31,8 @@ public sealed class MultiplayerSubmission
         // Only a new team has to be waited for. A player who returns to a match has his
         // livery since the login, and the match keeps the team that it started with.
         if (mState == State.DeckSubmission && Game.instance.player.team.isSubmitting) return;
-        var done = mAction;
+        var onDone = mAction;
         (mState, mAction) = (State.None, null);
-        done?.Invoke();
+        onDone?.Invoke();
     }
 }

@@ -5,7 +5,7 @@
 /// </summary>
 public sealed class MultiplayerTime
 {
-    private const double MostCaughtUp = 0.2, CatchUpPace = 0.05;
+    private const double MaxCaughtUp = 0.2, CatchUpPace = 0.05;
 
     /// <summary>
     /// In seconds: the gap between updates that the usual delay covers, the margin added
@@ -41,16 +41,16 @@ public sealed class MultiplayerTime
     private void KeepReserve()
     {
         mLongestWait -= Clock.RealDelta * Forgets;
-        var most = Clock.RealDelta * ReservePace;
-        reserve += Math.Clamp(Math.Max(0, mLongestWait + InHand - UsualWait) - reserve, -most, most);
+        var max = Clock.RealDelta * ReservePace;
+        reserve += Math.Clamp(Math.Max(0, mLongestWait + InHand - UsualWait) - reserve, -max, max);
     }
 
     /// <summary>Advances the clock by the whole frame, even by a long one while something loads.</summary>
     public void OnUpdate()
     {
         KeepReserve();
-        var most = Clock.RealDelta * CatchUpPace;
-        var caughtUp = Math.Clamp(mBehind, -most, most);
+        var max = Clock.RealDelta * CatchUpPace;
+        var caughtUp = Math.Clamp(mBehind, -max, max);
         mBehind -= caughtUp;
         time += Clock.RealDelta + caughtUp;
     }
@@ -63,7 +63,7 @@ public sealed class MultiplayerTime
     {
         var behind = inMilliseconds / 1000 - time;
         behind -= Math.Clamp(behind, -inDoubt / 1000, inDoubt / 1000);
-        if (Math.Abs(behind) > MostCaughtUp) UpdateNetworkTime(inMilliseconds);
+        if (Math.Abs(behind) > MaxCaughtUp) UpdateNetworkTime(inMilliseconds);
         else mBehind = behind;
     }
 }

@@ -109,17 +109,17 @@ public sealed class RegularStateController : NetworkStateController
     protected override float networkDelay => 2;
 
     /// <summary>The lap by the last update. On screen, the car's laps are also counted while no updates come.</summary>
-    private int mLapTold;
+    private int mReportedLap;
 
-    private static RegularNetworkState Of(NetworkStateEntry entry) => (RegularNetworkState)entry.networkState;
+    private static RegularNetworkState StateOf(NetworkStateEntry entry) => (RegularNetworkState)entry.networkState;
 
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
-        var (data, from, to) = (inVehicle.vehicleData, Of(inPrevious), Of(inMostRecent));
+        var (data, from, to) = (inVehicle.vehicleData, StateOf(inPrevious), StateOf(inMostRecent));
         // The crew's work has to be seen while the car stands in its pit box. With the delay of the other values, the car would be long gone.
         if (inVehicle.pathController.currentPathType != PathController.PathType.PitboxEntry || inVehicle.pathController.IsAtBox())
         {
-            var newest = Of(networkStates[^1]);
+            var newest = StateOf(networkStates[^1]);
             data.UpdateTyreSet((TyreSet.Compound)newest.tyreCompound, newest.tyreCondition);
             data.carConditionNormalized = newest.carConditionNormalized;
         }
@@ -130,11 +130,11 @@ public sealed class RegularStateController : NetworkStateController
     }
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket) =>
-        inVehicle.vehicleData.UpdateCar(Of(inMostRecent));
+        inVehicle.vehicleData.UpdateCar(StateOf(inMostRecent));
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
-        var (data, state) = (inVehicle.vehicleData, Of(inEntry));
+        var (data, state) = (inVehicle.vehicleData, StateOf(inEntry));
         data.UpdateCar(state);
         data.SetERSModeTutorialSim((ERSController.Mode)state.ERSMode);
         data.SetAttackModeTutorialSim((AttackModeController.Mode)state.attackMode);
@@ -142,14 +142,14 @@ public sealed class RegularStateController : NetworkStateController
 
     protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent)
     {
-        var (data, state, time) = (inVehicle.vehicleData, Of(inMostRecent), inMostRecent.serverTime);
+        var (data, state, time) = (inVehicle.vehicleData, StateOf(inMostRecent), inMostRecent.serverTime);
         if (Game.instance.sessionManager.mLap >= state.currentLap) data.UpdateFlags(state);
         data.UpdateEngineModeAndDrivingStyle(time, state.engineMode, state.drivingStyle, state.teamOrders);
         data.SetERSMode(time, (ERSController.Mode)state.ERSMode);
         data.SetAttackMode(time, (AttackModeController.Mode)state.attackMode);
         data.SetFanBoostMode(time, (FanBoostController.Mode)state.fanBoostMode);
-        if (state.currentLap > mLapTold + 1) Game.instance.sessionManager.ForgetFastestLap();
-        mLapTold = state.currentLap;
+        if (state.currentLap > mReportedLap + 1) Game.instance.sessionManager.ForgetFastestLap();
+        mReportedLap = state.currentLap;
         data.UpdateLaps(state);
         inVehicle.timer.gapToLeader = state.gapToLeader;
     }
@@ -166,9 +166,9 @@ public sealed class SafetyCarStateController : FrequentStateController
 
     public void ReceiveNetworkState(Vehicle car, double time, SafetyCarFrequentNetworkState news)
     {
-        var place = new SimVector3(news.positionX, 0, news.positionZ);
-        var (road, gate) = Roads.Select(type => (type, Gate: SimPathController.FindGatesAround(car.pathController.GetPathData(type), place).Previous))
-            .MinBy(at => DistanceTo(car.pathController.GetPathData(at.type).centerLineSpline, place));
+        var position = new SimVector3(news.positionX, 0, news.positionZ);
+        var (road, gate) = Roads.Select(type => (type, Gate: SimPathController.FindGatesAround(car.pathController.GetPathData(type), position).Previous))
+            .MinBy(at => DistanceTo(car.pathController.GetPathData(at.type).centerLineSpline, position));
         var state = NetworkStatePool<FrequentNetworkState>.Get();
         state.Reset();
         (state.positionX, state.positionZ, state.heading) = (news.positionX, news.positionZ, news.heading);
@@ -176,8 +176,8 @@ public sealed class SafetyCarStateController : FrequentStateController
         if (networkStates is [.., { networkState: FrequentNetworkState last } before] && time > before.serverTime)
         {
             var (from, seconds) = (new SimVector3(last.positionX, 0, last.positionZ), (float)(time - before.serverTime));
-            if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from) && IsInGarage(car, place)) place = DriveIn(car, last, seconds, state);
-            state.speed = (int)((place - from).magnitude / seconds / DesignData.instance.sessionData.timeScale);
+            if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from) && IsInGarage(car, position)) position = DriveIn(car, last, seconds, state);
+            state.speed = (int)((position - from).magnitude / seconds / DesignData.instance.sessionData.timeScale);
         }
         ReceiveNetworkState(new(time, state));
     }
@@ -194,8 +194,8 @@ public sealed class SafetyCarStateController : FrequentStateController
         return here.Place;
     }
 
-    private static bool IsInGarage(Vehicle car, SimVector3 place) =>
-        DistanceTo(car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline, place) > PitLane.DoorOffset - PitLane.LaneOffset;
+    private static bool IsInGarage(Vehicle car, SimVector3 position) =>
+        DistanceTo(car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline, position) > PitLane.DoorOffset - PitLane.LaneOffset;
 
-    private static float DistanceTo(PathSpline line, SimVector3 place) => (line.splinePositions[line.FindClosestPointIDToPosition(place, -1)].position - place).magnitude;
+    private static float DistanceTo(PathSpline line, SimVector3 position) => (line.splinePositions[line.FindClosestPointIDToPosition(position, -1)].position - position).magnitude;
 }

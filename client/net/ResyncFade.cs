@@ -8,11 +8,11 @@ public sealed class ResyncFade
     /// In seconds: how long the picture stays covered before and after the
     /// cars are put in place, and how long it takes to cover or uncover it.
     /// </summary>
-    private const double Covered = 0.1, Fades = 0.25;
+    private const double CoveredSeconds = 0.1, FadeSeconds = 0.25;
 
     /// <summary>When the picture is fully covered, and when the cars are put in place, by the match server's clock.</summary>
-    private double mFrom = double.MinValue, mAt = double.MinValue;
-    private double mBefore = double.MaxValue;
+    private double mCoveredAt = double.MinValue, mPlacedAt = double.MinValue;
+    private double mLastStep = double.MaxValue;
 
     private static double Now => MultiplayerTime.instance.time;
 
@@ -20,23 +20,23 @@ public sealed class ResyncFade
     public bool IsNow { get; private set; }
 
     /// <summary>How much of the picture is covered, from 0 to 1.</summary>
-    public float Cover => (float)Math.Clamp(1 - Math.Max(mFrom - Now, Now - mAt - Covered) / Fades, 0, 1);
+    public float Cover => (float)Math.Clamp(1 - Math.Max(mCoveredAt - Now, Now - mPlacedAt - CoveredSeconds) / FadeSeconds, 0, 1);
 
     /// <summary>
     /// Call when the cars have been placed for a race. The picture is covered at first and then
     /// fades in, because a player who joins a running race still waits for the first updates.
     /// </summary>
-    public void Begin() => (mFrom, mAt, mBefore, IsNow) = (Now, Now, double.MaxValue, false);
+    public void Begin() => (mCoveredAt, mPlacedAt, mLastStep, IsNow) = (Now, Now, double.MaxValue, false);
 
     /// <param name="time">When the cars can be put in place at the earliest, by the match server's clock.</param>
     public void Ask(double time)
     {
-        var (cover, soonest) = (Cover, Now + (1 - Cover) * Fades);
-        mAt = Math.Max(Now > mAt ? soonest + Covered : mAt, time);
+        var (cover, soonest) = (Cover, Now + (1 - Cover) * FadeSeconds);
+        mPlacedAt = Math.Max(Now > mPlacedAt ? soonest + CoveredSeconds : mPlacedAt, time);
         // If the picture is already covered it stays so, otherwise cars would be seen in the wrong places for a moment.
-        mFrom = cover > 0 ? soonest : mAt - Covered;
+        mCoveredAt = cover > 0 ? soonest : mPlacedAt - CoveredSeconds;
     }
 
     /// <summary>Call in each step before the cars move.</summary>
-    public void Step() => (IsNow, mBefore) = (mBefore < mAt && mAt <= Now, Now);
+    public void Step() => (IsNow, mLastStep) = (mLastStep < mPlacedAt && mPlacedAt <= Now, Now);
 }

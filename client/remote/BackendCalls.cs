@@ -4,52 +4,52 @@ using Career;
 public static class BackendCalls
 {
     /// <summary>Calls a server function: <c>Send(server => server.Driver_SkipCooldown(new() { DriverID = id }), result => …)</c>.</summary>
-    /// <param name="done">Called with the answer if the server granted the request.</param>
-    /// <param name="failed">Called if the request was refused or got no answer. Outside races, the player has been told by then.</param>
-    /// <param name="waits">Whether all input is blocked until the answer arrives.</param>
-    /// <param name="error">Called if there is no answer. Then the player isn't told, and <paramref name="failed"/> isn't called.</param>
+    /// <param name="onDone">Called with the answer if the server granted the request.</param>
+    /// <param name="onFailed">Called if the request was refused or got no answer. Outside races, the player has been told by then.</param>
+    /// <param name="blocksInput">Whether all input is blocked until the answer arrives.</param>
+    /// <param name="onError">Called if there is no answer. Then the player isn't told, and <paramref name="onFailed"/> isn't called.</param>
     /// <param name="skip_queue">Whether to send the request at once, without minding the limit on requests or waiting for earlier answers.</param>
-    public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> done, Action? failed = null, bool waits = false,
-        Action<BackendError>? error = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false) =>
-        Send(function, (result, _) => done(result), failed, waits, error, priority, skip_queue);
+    public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action? onFailed = null, bool blocksInput = false,
+        Action<BackendError>? onError = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false) =>
+        Send(function, (result, _) => onDone(result), onFailed, blocksInput, onError, priority, skip_queue);
 
     /// <summary>
-    /// Calls a server function, and also passes its name to <paramref name="done"/>,
+    /// Calls a server function, and also passes its name to <paramref name="onDone"/>,
     /// for callers that record the cost of several functions.
     /// </summary>
-    public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply, string> done, Action? failed = null, bool waits = false,
-        Action<BackendError>? error = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false)
+    public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply, string> onDone, Action? onFailed = null, bool blocksInput = false,
+        Action<BackendError>? onError = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false)
     {
         var call = FunctionCall.Of(server => function(server));
         Send(call, reply =>
         {
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result)) done(result, call.Function);
-            else failed?.Invoke();
-        }, waits, error ?? (broken =>
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result)) onDone(result, call.Function);
+            else onFailed?.Invoke();
+        }, blocksInput, onError ?? (broken =>
         {
             PlayFabUtils.OnErrorCallback(broken);
-            failed?.Invoke();
+            onFailed?.Invoke();
         }), priority, skip_queue);
     }
 
     /// <summary>Calls a server function that returns no data.</summary>
-    /// <param name="answered">Also called after a refusal. Tell the player of that with <see cref="PlayFabUtils.CheckForError"/>.</param>
-    /// <param name="error">Called if there is no answer; if null, the player is told.</param>
-    public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? answered = null, bool waits = false, Action<BackendError>? error = null,
+    /// <param name="onAnswered">Also called after a refusal. Tell the player of that with <see cref="PlayFabUtils.CheckForError"/>.</param>
+    /// <param name="onError">Called if there is no answer; if null, the player is told.</param>
+    public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? onAnswered = null, bool blocksInput = false, Action<BackendError>? onError = null,
         PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal) =>
-        Send(FunctionCall.Of(function), answered, waits, error ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
+        Send(FunctionCall.Of(function), onAnswered, blocksInput, onError ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
 
-    private static void Send(FunctionCall call, Action<FunctionReply>? answered, bool waits, Action<BackendError> error, PlayFabUtils.Priority priority, bool skip_queue)
+    private static void Send(FunctionCall call, Action<FunctionReply>? onAnswered, bool blocksInput, Action<BackendError> onError, PlayFabUtils.Priority priority, bool skip_queue)
     {
-        TalkingToPlayfabDialogBox.ShowWhile(() => waits);
+        TalkingToPlayfabDialogBox.ShowWhile(() => blocksInput);
         PlayFabUtils.ExecuteCloudScript(call.Function, call.Request, reply =>
         {
-            waits = false;
-            answered?.Invoke(reply);
+            blocksInput = false;
+            onAnswered?.Invoke(reply);
         }, broken =>
         {
-            waits = false;
-            error(broken);
+            blocksInput = false;
+            onError(broken);
         }, priority: priority, skip_queue: skip_queue);
     }
 

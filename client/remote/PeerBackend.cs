@@ -81,7 +81,7 @@ public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
 
     public void Update()
     {
-        if (_backend == null) Look();
+        if (_backend == null) FindPeer();
         else if (!holdsFrames && _backend.IsReachable && Environment.TickCount64 - _looked >= AsksEvery)
         {
             // Asks for something regularly: during a race, no other request would notice that the other game was closed, and the cars would drive on.
@@ -91,7 +91,7 @@ public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
         _backend?.Update();
     }
 
-    private void Look()
+    private void FindPeer()
     {
         if (holdsFrames) _search ??= Task.Run(Find);
         if (_search != null && (holdsFrames || _search.IsCompleted))
@@ -114,8 +114,8 @@ public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
     private async Task<string?> Find()
     {
         if (PeerBackendHost.AddressOf(profile) is not { } address) return null;
-        using var caller = new ServiceClient(address, isPatient: holdsFrames);
-        return (await caller.Send(new GetServerTimeRequest(), null)).Error?.Code == BackendErrorCode.NotLoggedIn ? address : null;
+        using var client = new ServiceClient(address, isPatient: holdsFrames);
+        return (await client.Send(new GetServerTimeRequest(), null)).Error?.Code == BackendErrorCode.NotLoggedIn ? address : null;
     }
 
     public void ForgetSession()

@@ -78,20 +78,20 @@ public static class PlayFabUtils
     }
 
     /// <summary>Sends any other request to the backend. Errors go to <see cref="OnErrorCallback"/>, unless the caller handles them.</summary>
-    /// <param name="waits">Whether all input is blocked until the answer arrives.</param>
-    public static void SendRequest<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null, bool waits = false)
+    /// <param name="blocksInput">Whether all input is blocked until the answer arrives.</param>
+    public static void SendRequest<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null, bool blocksInput = false)
         where TReply : class
     {
-        TalkingToPlayfabDialogBox.ShowWhile(() => waits);
+        TalkingToPlayfabDialogBox.ShowWhile(() => blocksInput);
         // A purchase can be repeated, because its ID makes sure that it is made only once. So can requests
         // whose errors the caller doesn't handle: the player needn't be told that they wait for the connection.
         Deliver(request, IsHome, reply =>
         {
-            waits = false;
+            blocksInput = false;
             onReply(reply);
         }, error =>
         {
-            waits = false;
+            blocksInput = false;
             (onError ?? OnErrorCallback)(error);
         }, resends: request is PurchaseItemRequest || onError == null, inTurn: request is PurchaseItemRequest or LinkProfileRequest);
     }
@@ -236,7 +236,7 @@ public static class PlayFabUtils
     {
         var message = GetErrorMessage(response);
         if (string.IsNullOrEmpty(message)) return false;
-        if (response.FunctionResult == null || !TellRefusal(response.FunctionName, message)) OnErrorCallback(new() { Message = message, Endpoint = response.FunctionName });
+        if (response.FunctionResult == null || !ShowRefusal(response.FunctionName, message)) OnErrorCallback(new() { Message = message, Endpoint = response.FunctionName });
         return true;
     }
 
@@ -245,7 +245,7 @@ public static class PlayFabUtils
     /// any more, and refreshes the page so that it shows the current state.
     /// </summary>
     /// <returns>False if no page is open yet; the refusal is then handled like an error.</returns>
-    private static bool TellRefusal(string function, string reason)
+    private static bool ShowRefusal(string function, string reason)
     {
         if (!UIManager.InstanceExists || !Game.IsActive() || UIManager.instance is not { dialogBoxManager.isReady: true, currentScreen: not null } ui) return false;
         Debug.LogWarning($"{function} refused: {reason}");

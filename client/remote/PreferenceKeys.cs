@@ -33,15 +33,15 @@ public static class PreferenceKeys
 
     // ---- Keys of the career that is open; each career on this machine has its own ----
 
-    public static string HasProject => OfCareer("HasProj");
-    public static string ShowEndGame => OfCareer("ShowEndGame");
-    public static string HasShownEndGame => OfCareer("HasShownEndGame");
-    public static string StoredRaceNotificationTime => OfCareer("StoredRaceNotificationTime");
+    public static string HasProject => CareerKey("HasProj");
+    public static string ShowEndGame => CareerKey("ShowEndGame");
+    public static string HasShownEndGame => CareerKey("HasShownEndGame");
+    public static string StoredRaceNotificationTime => CareerKey("StoredRaceNotificationTime");
 
     /// <summary>The result of a race that ended while the backend couldn't be reached.</summary>
-    public static string UnsentRaceResult => OfCareer("UnsentRaceResult");
+    public static string UnsentRaceResult => CareerKey("UnsentRaceResult");
 
-    private static string OfCareer(string key)
+    private static string CareerKey(string key)
     {
         var player = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var own = $"{key}:{player}";

@@ -9,14 +9,14 @@ public static partial class ServerTime
     private static DateTime Set => Now - Services.Current.Clock.Elapsed;
 
     /// <summary>Measures by how much the backend's clock is ahead.</summary>
-    public static void GetServerTime() => Ask(() => { }, PlayFabUtils.OnErrorCallback);
+    public static void GetServerTime() => RequestTime(() => { }, PlayFabUtils.OnErrorCallback);
 
     /// <summary>Asks for the backend's time again if the machine's clock has been set.</summary>
     public static void Watch()
     {
         if (!isReady || (Set - Services.Current.ServerTimeAskedAt).Duration() < TimeSpan.FromSeconds(1) || !Services.Current.IsOnline) return;
         var before = GetServerTimeOffset();
-        Ask(() =>
+        RequestTime(() =>
         {
             // The page still counts down to moments that were computed with the old offset.
             if ((GetServerTimeOffset() - before).Duration() > TimeSpan.FromSeconds(1) && Game.IsActiveAndComplete()
@@ -25,8 +25,8 @@ public static partial class ServerTime
     }
 
     /// <summary>Asks for the backend's time. The game can't start without it, so the request is repeated if no answer comes.</summary>
-    /// <param name="failed">Called if there will be no answer; the next login asks again.</param>
-    private static void Ask(Action done, Action<BackendError> failed)
+    /// <param name="onFailed">Called if there will be no answer; the next login asks again.</param>
+    private static void RequestTime(Action onDone, Action<BackendError> onFailed)
     {
         var (calls, game) = (Services.Current.BackendCalls, Services.Current.BackendCalls.Game);
         (Services.Current.ServerTimeIsKnown, Services.Current.ServerTimeAskedAt) = (false, Set);
@@ -36,22 +36,22 @@ public static partial class ServerTime
             Services.Current.ServerTimeIsKnown = true;
             // The answer may come late, for instance if the machine was asleep. A
             // difference that the delay can explain isn't a difference between the clocks.
-            var (least, most) = (reply.Time - Now, reply.Time - asked);
+            var (min, max) = (reply.Time - Now, reply.Time - asked);
             // The game's time should rather be behind the backend's than ahead of it: just
             // after midnight, the backend would otherwise still answer for the old day.
-            var latest = (most < TimeSpan.Zero ? most : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
-            Services.Current.ServerTimeOffset = least > latest ? least : latest;
-            done();
+            var latest = (max < TimeSpan.Zero ? max : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
+            Services.Current.ServerTimeOffset = min > latest ? min : latest;
+            onDone();
         }, error =>
         {
             if (BackendErrorCode.IsTransient(error.Code) && App.IsActive()) App.instance.Run(AskAgain());
-            else failed(error);
+            else onFailed(error);
         });
 
         IEnumerator<Wait> AskAgain()
         {
             yield return Wait.Seconds(PlayFabUtils.RETRY_WAIT);
-            if (game == calls.Game) Ask(done, failed);
+            if (game == calls.Game) RequestTime(onDone, onFailed);
         }
     }
 }

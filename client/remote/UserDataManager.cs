@@ -125,8 +125,8 @@ public sealed partial class UserDataManager : RemoteCache
     private T OrNew<T>(string key) where T : new() => HasCachedKey(key) ? GetData<T>(key) : new T();
 
     /// <summary>Reads the stored team again and puts it on the cars.</summary>
-    /// <param name="failed">Called if there is no answer; if null, the player is told.</param>
-    public void RefreshPlayerDeck(bool isEvent, Action<TeamSerialized?>? inCallback, Action? failed = null)
+    /// <param name="onFailed">Called if there is no answer; if null, the player is told.</param>
+    public void RefreshPlayerDeck(bool isEvent, Action<TeamSerialized?>? inCallback, Action? onFailed = null)
     {
         mOnRefreshTeamData = inCallback;
         PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([isEvent ? EVENT_DECK_NAME : DECK_NAME]), reply =>
@@ -138,7 +138,7 @@ public sealed partial class UserDataManager : RemoteCache
                 Game.instance.player.team.Setup(deck, isEvent);
             }
             mOnRefreshTeamData?.Invoke(deck);
-        }, failed == null ? null : _ => failed());
+        }, onFailed == null ? null : _ => onFailed());
     }
 
     // ---- Deals and events ----

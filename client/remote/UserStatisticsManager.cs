@@ -22,11 +22,11 @@ public sealed class UserStatisticsManager
     }
 
     /// <summary>Gets the statistics from the backend, because it alone counts contracts and parts.</summary>
-    public void RefreshPlayerStatistics(Action? then = null, Action<BackendError>? failed = null) => PlayFabUtils.SendRequest(new GetStatisticsRequest([XP, LAST_XP, RANK, SUB_RANK, WINS, PODIUMS, TOTAL_RACES,
+    public void RefreshPlayerStatistics(Action? then = null, Action<BackendError>? onFailed = null) => PlayFabUtils.SendRequest(new GetStatisticsRequest([XP, LAST_XP, RANK, SUB_RANK, WINS, PODIUMS, TOTAL_RACES,
         RIVAL_BEATEN, RIVAL_LOST, WEEKLY_RACES, NAME_REPORTS, POINTS, POLE_POSITIONS, MONEY_SPENT, PITSTOPS, PARTS_BUILT, TOTAL_PLACEMENTS,
         EVENT_POINTS, GUIDED_RACES]), reply =>
         {
             LoadStatisticsData(reply.Statistics);
             then?.Invoke();
-        }, failed);
+        }, onFailed);
 }

@@ -279,7 +279,7 @@ public sealed class CarRenderManager
         if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;
         var (before, user) = (mCachedLivery, Game.instance.userDataManager);
         SetPlayerLiveryLocal(GetLiveryProperties(inLiveryID));
-        Ask(server => server.Liveries_EquipLivery(new() { liveryID = inLiveryID }), onResponse, onError, () =>
+        CallBackend(server => server.Liveries_EquipLivery(new() { liveryID = inLiveryID }), onResponse, onError, () =>
         {
             SetPlayerLiveryLocal(before);
             if (before != null) user.SetLiveryID(before.ID);
@@ -293,14 +293,14 @@ public sealed class CarRenderManager
         var livery = GetLivery(inLiveryID);
         var before = livery == null ? null : GetLivery(selections.GetLiveryIDForVehicle(livery.VehicleID));
         if (livery != null) selections.SetLiverySelection(livery);
-        Ask(server => server.Liveries_SetLiverySelection(new() { livID = inLiveryID }), onResponse, onError, () =>
+        CallBackend(server => server.Liveries_SetLiverySelection(new() { livID = inLiveryID }), onResponse, onError, () =>
         {
             if (before != null) selections.SetLiverySelection(before);
         });
     }
 
-    private static void Ask(Action<IServerFunctions> function, Action<FunctionReply>? onResponse, Action<BackendError>? onError, Action takeBack) =>
-        BackendCalls.Send(function, onResponse, error: error =>
+    private static void CallBackend(Action<IServerFunctions> function, Action<FunctionReply>? onResponse, Action<BackendError>? onError, Action takeBack) =>
+        BackendCalls.Send(function, onResponse, onError: error =>
         {
             takeBack();
             PlayFabUtils.OnErrorCallback(error);

@@ -42,8 +42,8 @@ public sealed class CameraMotion
         }
         var behaviour = controller.GetBehaviour(controller.type);
         var shot = (car, behaviour.lookAt != null);
-        var (camera, ((at, turn), place)) = (controller.GetCamera(), (controller.GetCamera().Shown, car.Node.Below<MeshRenderer>().First().Shown.Translation));
-        var ahead = Vector3.Transform(Vector3.UnitZ, turn);
+        var (camera, ((at, rotation), position)) = (controller.GetCamera(), (controller.GetCamera().Shown, car.Node.Below<MeshRenderer>().First().Shown.Translation));
+        var ahead = Vector3.Transform(Vector3.UnitZ, rotation);
         var yaw = MathF.Atan2(ahead.X, ahead.Z) * 180 / MathF.PI;
         var goesOn = shot.Equals(_shot) && behaviour.lookAt == null;
         if (!goesOn)
@@ -53,47 +53,47 @@ public sealed class CameraMotion
             _lastSecond.Clear();
         }
 
-        Turn = 2 * MathF.Acos(Math.Clamp(MathF.Abs(Quaternion.Dot(turn, _turn)), 0, 1)) * 180 / MathF.PI;
-        Jump = (at - _at - (place - _car)).Length();
+        Turn = 2 * MathF.Acos(Math.Clamp(MathF.Abs(Quaternion.Dot(rotation, _turn)), 0, 1)) * 180 / MathF.PI;
+        Jump = (at - _at - (position - _car)).Length();
         Twitch = _swing.Follow(MathF.IEEERemainder(yaw - _yaw, 360) / seconds, time);
         while (_lastSecond.TryPeek(out var oldest) && time - oldest.Time > 1) _lastSecond.Dequeue();
         TurnInSecond = _lastSecond.Count == 0 ? 0 : _lastSecond.Max(then => MathF.Abs(MathF.IEEERemainder(yaw - then.Yaw, 360)));
         _lastSecond.Enqueue((time, yaw));
         IsCarInPicture = camera.ToViewport(car.shownAt) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
-        IsCarHidden = IsBehindWall(place with { Y = 0.9f }, at);
-        (_at, _car, _turn, _yaw, _shot) = (at, place, turn, yaw, shot);
+        IsCarHidden = IsBehindWall(position with { Y = 0.9f }, at);
+        (_at, _car, _turn, _yaw, _shot) = (at, position, rotation, yaw, shot);
         // On its way to another car it may be as fast as it wants.
         return goesOn && !controller.isTransitioning;
     }
 
     private bool IsBehindWall(Vector3 from, Vector3 to)
     {
-        var way = to - from;
+        var offset = to - from;
         foreach (var wall in _walls)
         {
             var mesh = wall.Mesh!;
             var off = mesh.Centre - from;
-            if ((off - way * Math.Clamp(Vector3.Dot(off, way) / way.LengthSquared(), 0, 1)).LengthSquared() > mesh.Radius * mesh.Radius) continue;
+            if ((off - offset * Math.Clamp(Vector3.Dot(off, offset) / offset.LengthSquared(), 0, 1)).LengthSquared() > mesh.Radius * mesh.Radius) continue;
             var corners = mesh.Vertices;
             var order = mesh.Indices;
             for (var i = 0; i < order.Length; i += 3)
-                if (Meets(from, way, corners[order[i]].Position, corners[order[i + 1]].Position, corners[order[i + 2]].Position)) return true;
+                if (Meets(from, offset, corners[order[i]].Position, corners[order[i + 1]].Position, corners[order[i + 2]].Position)) return true;
         }
         return false;
     }
 
     /// <summary>Whether a way goes through a triangle.</summary>
-    private static bool Meets(Vector3 from, Vector3 way, Vector3 a, Vector3 b, Vector3 c)
+    private static bool Meets(Vector3 from, Vector3 direction, Vector3 a, Vector3 b, Vector3 c)
     {
         var (one, other) = (b - a, c - a);
-        var across = Vector3.Cross(way, other);
+        var across = Vector3.Cross(direction, other);
         var size = Vector3.Dot(one, across);
         if (MathF.Abs(size) < 1e-9f) return false;
         var off = from - a;
         var u = Vector3.Dot(off, across) / size;
         if (u is < 0 or > 1) return false;
         var up = Vector3.Cross(off, one);
-        var v = Vector3.Dot(way, up) / size;
+        var v = Vector3.Dot(direction, up) / size;
         return v >= 0 && u + v <= 1 && Vector3.Dot(other, up) / size is > 0 and < 1;
     }
 }

@@ -72,7 +72,7 @@ public sealed class CarMotion(VisualVehicle car)
     }
 
     /// <summary>How far a movement goes to the side of the one before.</summary>
-    private static float Sideways(Vector2 way, Vector2 last) => (way.X * last.Y - way.Y * last.X) / last.Length();
+    private static float Sideways(Vector2 direction, Vector2 last) => (direction.X * last.Y - direction.Y * last.X) / last.Length();
 
     /// <summary>
     /// How far the racing line, or the way through the pits, itself goes to the side
@@ -101,11 +101,11 @@ public sealed class CarMotion(VisualVehicle car)
     {
         var between = other.At - one.At;
         if (between.LengthSquared() > 100) return -1;
-        var least = float.MaxValue;
+        var min = float.MaxValue;
         foreach (var car in (ReadOnlySpan<CarMotion>)[one, other])
             foreach (var axis in (ReadOnlySpan<Vector2>)[car.Nose, new(car.Nose.Y, -car.Nose.X)])
-                least = Math.Min(least, one.Reach(axis) + other.Reach(axis) - MathF.Abs(Vector2.Dot(between, axis)));
-        return least;
+                min = Math.Min(min, one.Reach(axis) + other.Reach(axis) - MathF.Abs(Vector2.Dot(between, axis)));
+        return min;
     }
 
     private float Reach(Vector2 axis) => _half.Y * MathF.Abs(Vector2.Dot(axis, Nose)) + _half.X * MathF.Abs(Vector2.Dot(axis, new(Nose.Y, -Nose.X)));

@@ -44,7 +44,7 @@ public static class ContactSheet
         var rows = (pages.Count + Columns - 1) / Columns;
         using var surface = SKSurface.Create(new SKImageInfo(Columns * (Width + Gap) + Gap, rows * (Height + Caption + Gap) + Gap));
         var canvas = surface.Canvas;
-        canvas.Clear(Theme.Ink1);
+        canvas.Clear(Theme.Dark1);
         for (var i = 0; i < pages.Count; i++)
         {
             var (x, y) = (Gap + i % Columns * (Width + Gap), Gap + i / Columns * (Height + Caption + Gap));

@@ -33,7 +33,7 @@ public sealed class FaultyBackend : IGameBackend
     public static FaultyBackend Current => Services.Current.Backend as FaultyBackend ?? (FaultyBackend)(Services.Current.Backend = new FaultyBackend(Services.Current.Backend!));
 
     /// <summary>The backend server in this process: that of this game, or of the first game in its <see cref="GameGroup"/>.</summary>
-    public static GameServer Server => Services.Current.SharedServer ?? ((EmbeddedBackend)(Services.Current.Backend is FaultyBackend line ? line._backend : Services.Current.Backend!)).Server;
+    public static GameServer Server => Services.Current.SharedServer ?? ((EmbeddedBackend)(Services.Current.Backend is FaultyBackend backend ? backend._backend : Services.Current.Backend!)).Server;
 
     /// <summary>The match server in this process; null until it is open.</summary>
     public static MatchServer.Hub? Matches => Services.Current.SharedMatches ?? Services.Current.EmbeddedMatchServer?.Hub;
@@ -44,9 +44,9 @@ public sealed class FaultyBackend : IGameBackend
 
     public static void Repair()
     {
-        var line = Current;
-        (line._trouble, line._isLost) = (Trouble.None, false);
-        if (line.Asked == null && line._underway.Count == 0) Services.Current.Backend = line._backend;
+        var backend = Current;
+        (backend._trouble, backend._isLost) = (Trouble.None, false);
+        if (backend.Asked == null && backend._underway.Count == 0) Services.Current.Backend = backend._backend;
     }
 
     public bool IsBad => _trouble != Trouble.None || _underway.Count > 0;
@@ -64,20 +64,20 @@ public sealed class FaultyBackend : IGameBackend
         {
             // Without a connection, calls don't wait, but fail at once.
             case Trouble.Silent when _seconds == 0: MainThread.Post(Fail); break;
-            case Trouble.Silent: Later(Fail); break;
-            case Trouble.Late: Later(() => Pass(onReply, onError)); break;
-            case Trouble.Deaf: Pass(_ => Later(Fail), _ => Later(Fail)); break;
+            case Trouble.Silent: Delay(Fail); break;
+            case Trouble.Late: Delay(() => Pass(onReply, onError)); break;
+            case Trouble.Deaf: Pass(_ => Delay(Fail), _ => Delay(Fail)); break;
             default:
                 _isLost = false;
                 Pass(onReply, onError);
                 break;
         }
 
-        void Pass(Action<TReply> answered, Action<BackendError> failed) => _backend.Send(request, reply =>
+        void Pass(Action<TReply> onAnswered, Action<BackendError> onFailed) => _backend.Send(request, reply =>
         {
             Done?.Invoke(request);
-            answered(reply);
-        }, failed);
+            onAnswered(reply);
+        }, onFailed);
 
         void Fail()
         {
@@ -86,7 +86,7 @@ public sealed class FaultyBackend : IGameBackend
         }
     }
 
-    private void Later(Action deliver) => _underway.Add((Clock.RealTime + _seconds, deliver));
+    private void Delay(Action deliver) => _underway.Add((Clock.RealTime + _seconds, deliver));
 
     public void Update()
     {

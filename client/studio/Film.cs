@@ -16,12 +16,12 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     // Each step runs on the thread of its game, so this is the world of that game.
     private static World world => World.Current;
 
-    private const int Patience = 300, LongestPlay = 30 * 3600 * 10, Tiers = 7;
+    private const int Timeout = 300, LongestPlay = 30 * 3600 * 10, Tiers = 7;
     private readonly HashSet<(World, string)> _read = [];
-    private readonly Dictionary<World, InvariantChecker> _watches = [];
+    private readonly Dictionary<World, InvariantChecker> _checkers = [];
     private int _step;
 
-    private InvariantChecker? Watching => _watches.GetValueOrDefault(world);
+    private InvariantChecker? Checker => _checkers.GetValueOrDefault(world);
 
     /// <summary>The game, and those that joined it.</summary>
     public GameGroup Games { get; } = new(first);
@@ -30,7 +30,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     public List<string> Play(string script)
     {
         Directory.CreateDirectory(folder);
-        using var company = Games;
+        using var games = Games;
         var failures = new List<string>();
         var number = 0;
         var typed = script == "-";
@@ -88,7 +88,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         {
             var failure = Try(deed);
             // These steps close messages unread, so the player needn't have been told what he has received.
-            if (deed is "alone" or "read" or "home" || deed.StartsWith("home or ", StringComparison.Ordinal)) Watching?.Won.Clear();
+            if (deed is "alone" or "read" or "home" || deed.StartsWith("home or ", StringComparison.Ordinal)) Checker?.Won.Clear();
             return failure;
         }) ?? Look();
     }
@@ -100,7 +100,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     private string? Look()
     {
         for (var game = 1; game <= Games.Count; game++)
-            if (Games.In(game, () => Watching?.Look()) is { } fault) return Games.Count == 1 ? fault : $"Game {game}: {fault}";
+            if (Games.In(game, () => Checker?.Look()) is { } fault) return Games.Count == 1 ? fault : $"Game {game}: {fault}";
         return null;
     }
 
@@ -109,7 +109,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     {
         try
         {
-            return Do(step);
+            return RunStep(step);
         }
         catch (Exception mistake) when (!Game.IsActive() || mistake is InvalidDataException or FormatException or OverflowException or ArgumentException or BackendException)
         {
@@ -117,12 +117,12 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         }
     }
 
-    private static int Number(string text, int least, int most) =>
-        int.Parse(text) is var number && number >= least && number <= most ? number : throw new InvalidDataException($"{text} is not between {least} and {most}.");
+    private static int Number(string text, int min, int max) =>
+        int.Parse(text) is var number && number >= min && number <= max ? number : throw new InvalidDataException($"{text} is not between {min} and {max}.");
 
     private static string FileName(string step) => string.Concat(step.Take(40).Select(c => char.IsLetterOrDigit(c) ? c : '-')).Trim('-');
 
-    private string? Do(string step)
+    private string? RunStep(string step)
     {
         foreach (var known in Steps)
         {
@@ -146,26 +146,26 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("open PAGE", "opens a screen directly", a => open(a[1])),
         new("click CONTROL", "clicks a control, found by its \"text\", its name in the code, or its path: /HomeScreen/Button#2 is the third one with that name", a => Click(a[1])),
         new("press CONTROL", "clicks a control even if the tutorial covers it", a => Press(a[1])),
-        new("focus CONTROL", "gives a control the keyboard focus", a => { Engine.Input.Focus = Find(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotThere); world.RunFrames(12); }),
-        new("key KEY", "presses a key, such as Escape", a => { Watching?.Press(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.RunFrames(12); }),
+        new("focus CONTROL", "gives a control the keyboard focus", a => { Engine.Input.Focus = Find(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotFoundMessage); world.RunFrames(12); }),
+        new("key KEY", "presses a key, such as Escape", a => { Checker?.Press(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.RunFrames(12); }),
         new("type code", "types the room code from the link that was copied last", _ => { world.Type(DeeplinkListener.CodeIn(Clipboard.Text)); world.RunFrames(2); }),
         new("type TEXT", "types into the focused control", a => { world.Type(Unquote(a[1])); world.RunFrames(2); }),
         new("scroll NOTCHES", "turns the mouse wheel", a => { world.ScrollWheel(Number(a[1])); world.RunFrames(20); }),
         new("drag X Y X Y", "drags the pointer from one position to another", a => { world.DragPointer(Number(a[1]), Number(a[2]), Number(a[3]), Number(a[4])); world.RunFrames(12); }),
-        new("wait SECONDS", "lets the game run for this long", a => Pass(a[1])),
+        new("wait SECONDS", "lets the game run for this long", a => RunSeconds(a[1])),
         new("until WHAT", "waits until something is true; takes the same as expect", a => Waits(a[1]) ? null : "did not happen in time"),
         new("expect fits", "checks that no text is cut off", _ => ContactSheet.Complaints("").FirstOrDefault()),
         new("expect WHAT", "checks for a \"text\" or screen PAGE; with no \"text\", checks that it is absent", a => world.RunUntil(() => Holds(a[1]), 30) ? null : $"not true; the screen shows {Seen()}"),
         new("shot NAME", "only saves a picture, like every step", _ => { }),
         new("size WIDTH HEIGHT", "resizes the window", a =>
         {
-            var isLost = Watching == null ? null : Invariants.Within(world);
+            var isLost = Checker == null ? null : Invariants.Within(world);
             var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
             // With each picture, a window sets the world to its own size, so the window itself has to be resized.
             if (window != null && world.HasWindow) window.Resize(width, height);
             else world.Resize(width, height);
             world.RunFrames(12);
-            Watching?.Race.Measure();
+            Checker?.Race.Measure();
             // A control may be covered for a moment.
             return world.RunUntil(() => isLost?.Invoke() == null, MayBeClosed) ? null : isLost!();
         }),
@@ -178,13 +178,13 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             var then = now.Date.AddDays(((int)Enum.Parse<DayOfWeek>(a[1]) - (int)now.DayOfWeek + 7) % 7) + TimeSpan.Parse(a[2]);
             Leave((then > now ? then : then.AddDays(7)) - now);
         }),
-        new("over", "moves the clock past the next countdown on the screen", _ => PassOver("")),
-        new("over day", "moves the clock past the start of the next day", _ => PassOver("day")),
-        new("over work", "starts work in the factory and moves the clock past the next notification, except those for presents", _ => PassOver("work")),
-        new("over COUNTDOWN", "moves the clock past this countdown, such as /StoreScreen/Timer", a => PassOver(a[1])),
+        new("over", "moves the clock past the next countdown on the screen", _ => SkipToEndOf("")),
+        new("over day", "moves the clock past the start of the next day", _ => SkipToEndOf("day")),
+        new("over work", "starts work in the factory and moves the clock past the next notification, except those for presents", _ => SkipToEndOf("work")),
+        new("over COUNTDOWN", "moves the clock past this countdown, such as /StoreScreen/Timer", a => SkipToEndOf(a[1])),
         new("outage begins", "the backend stops responding", _ => FaultyBackend.Break()),
         new("outage ends", "the backend responds again", _ => FaultyBackend.Repair()),
-        new("outage SECONDS", "the backend doesn't respond for this long", a => { FaultyBackend.Break(); Pass(a[1]); FaultyBackend.Repair(); }),
+        new("outage SECONDS", "the backend doesn't respond for this long", a => { FaultyBackend.Break(); RunSeconds(a[1]); FaultyBackend.Repair(); }),
         new("line TROUBLE SECONDS", "late: replies take this long; deaf: requests are carried out, but replies get lost; patchy: one request in three is lost; silent: requests fail after this long",
             a => FaultyBackend.Break(Enum.Parse<FaultyBackend.Trouble>(a[1], true), Number(a[2]))),
         new("line good", "the backend responds at once", _ => FaultyBackend.Repair()),
@@ -192,7 +192,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("trial RACE", "starts a race of the introduction: 0 is the scripted first one, 1 and 2 are guided", a =>
         {
             GoToTrial(Number(a[1], 0, 2));
-            return world.RunUntil(() => UIManager.instance.currentScreen is not HomeScreen, Patience) ? null : "does not begin";
+            return world.RunUntil(() => UIManager.instance.currentScreen is not HomeScreen, Timeout) ? null : "does not begin";
         }),
         new("learned STEP", "restarts the game with the introduction finished up to this step, such as 26", a => Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
         new("series SERIES", "restarts the game with the career in this series", a => Rewrite(call =>
@@ -214,30 +214,30 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("play series SERIES", "plays on like this until the team reaches this series", a => Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(a[2]))),
         new("survive", "plays the introduction, with the game killed once", _ => new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay)),
         new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => ReadPost()),
-        new("home", "finishes the current race, then presses on until the home screen", _ => PressOn(world) ? null : NotThere),
-        new("home or PAGE", "the same, but stops at this screen if it comes first", a => PressOn(world, a[2]) ? null : NotThere),
+        new("home", "finishes the current race, then presses on until the home screen", _ => PressOn(world) ? null : NotFoundMessage),
+        new("home or PAGE", "the same, but stops at this screen if it comes first", a => PressOn(world, a[2]) ? null : NotFoundMessage),
         new("alone", "closes all news and messages in front of the screen", _ => CloseNews(world) ? null : $"does not end; the screen shows {Seen()}"),
         new("race KIND", "enters an Exhibition, Championship, Event or Tournament race and waits for its start", a => Enter(Enum.Parse<GameModes>(a[1], true))),
         new("laps NUMBER", "sets the length of races on the game's own match server; use it before that server starts", a =>
         {
-            var (arrange, laps) = (Services.Current.ConfigureMatchServer, Number(a[1], 1, QuickRace.MostLaps));
+            var (arrange, laps) = (Services.Current.ConfigureMatchServer, Number(a[1], 1, QuickRace.MaxLaps));
             Services.Current.ConfigureMatchServer = options => (arrange?.Invoke(options) ?? options) with { Laps = laps };
         }),
         new("network held", "holds back all traffic with the match server until the next network step", _ => Games.Network.IsHeld = true),
-        new("network good", "removes delay and losses", _ => Do("network 0 0")),
+        new("network good", "removes delay and losses", _ => RunStep("network 0 0")),
         new("network SECONDS SHARE", "sets the delay and the share of lost packets, such as .15 .05", a => (Games.Network.IsHeld, Games.Network.Delay, Games.Network.Loss) = (false, Number(a[1]), Number(a[2]))),
         new("join", "starts another game that plays with the first. \"2: home\" runs home in the second game, while the others continue", _ => Games.Join()),
         new("link", "opens the room link that was copied last in any of the games", _ => { DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.RunFrames(12); }),
         new("elsewhere", "continues the career on another machine", _ => PlayElsewhere()),
         new("restart", "restarts the game", _ => App.instance.RestartGame(false, true)),
         new("close", "closes the game and starts it again", _ => Close()),
-        new("watch", "from now on, checks after each step everything that must always be true", _ => { _watches[world] = new(world, Games); }),
+        new("watch", "from now on, checks after each step everything that must always be true", _ => { _checkers[world] = new(world, Games); }),
         new("anew", "redraws the screen and checks that it looks the same", _ => Invariants.Anew(world)),
     ];
 
-    private static string NotThere => $"not found; the screen shows {Seen()}";
+    private static string NotFoundMessage => $"not found; the screen shows {Seen()}";
 
-    private static void Pass(string seconds) => world.RunFrames((int)MathF.Ceiling(Number(seconds) * 30));
+    private static void RunSeconds(string seconds) => world.RunFrames((int)MathF.Ceiling(Number(seconds) * 30));
 
     private static float Number(string word) => float.Parse(word, System.Globalization.CultureInfo.InvariantCulture);
 
@@ -268,11 +268,11 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     private string? Close()
     {
         if (run == null || window != null) return "only a whole game without a window can be closed and opened again";
-        var isWatched = _watches.Remove(world);
+        var isWatched = _checkers.Remove(world);
         run.StartAgain();
         FilmClock.Start();
         if (!PressOn(world)) return $"not on the home screen; the screen shows {Seen()}";
-        if (isWatched) _watches[world] = new(world, Games);
+        if (isWatched) _checkers[world] = new(world, Games);
         return null;
     }
 
@@ -282,34 +282,34 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         const string machine = "elsewhere";
         var (ticket, isLinked, isAnswered) = ((string?)null, false, false);
         PlayFabUtils.SendRequest(new LinkIdentityRequest(machine), _ => isLinked = true);
-        if (!world.RunUntil(() => isLinked, Patience)) return "the career can't be opened elsewhere";
+        if (!world.RunUntil(() => isLinked, Timeout)) return "the career can't be opened elsewhere";
         FaultyBackend.Server.Handle(new LoginRequest(machine), ref ticket);
         FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player[CurrencyType.Money] += 1_000);
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => isAnswered = true);
         PlayfabErrorDialogBox? notice = null;
-        world.RunUntil(() => isAnswered || (notice = UIManager.instance.dialogBoxManager.openDialogs.OfType<PlayfabErrorDialogBox>().FirstOrDefault()) != null, Patience * 3);
+        world.RunUntil(() => isAnswered || (notice = UIManager.instance.dialogBoxManager.openDialogs.OfType<PlayfabErrorDialogBox>().FirstOrDefault()) != null, Timeout * 3);
         notice?.OnContinueButton();
         world.RunFrames(30);
-        Watching?.Forgive();
+        Checker?.Forgive();
         return null;
     }
 
     /// <summary>Moves the clock to just before something ends, so that it ends while the player looks at the page.</summary>
-    private void PassOver(string what)
+    private void SkipToEndOf(string target)
     {
         var (clock, desktop) = (Services.Current.Clock, App.instance.notifications);
         var day = Calendar.DayIndex(clock.UtcNow);
-        if (what == "work" && Game.IsActiveAndComplete())
+        if (target == "work" && Game.IsActiveAndComplete())
         {
             SetToWork();
             desktop.Plan();
         }
-        IEnumerable<DateTime> ends = what switch
+        IEnumerable<DateTime> ends = target switch
         {
             "day" => [Calendar.DayStart(Calendar.DayIndex(clock.UtcNow) + 1)],
             // Without the present that is ready every few hours: it would come before everything else.
             "work" => desktop.Scheduled.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
-            ['/', ..] => ScreenInspector.At(what)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
+            ['/', ..] => ScreenInspector.At(target)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
             _ => ScreenInspector.Countdowns(left: !ScreenInspector.Countdowns().Any()).Select(countdown => countdown.targetTime),
         };
         var left = ends.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
@@ -356,7 +356,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
                 && UIManager.instance.currentScreen is not HomeScreen)
                 return $"does not continue; the screen shows {Seen()}";
         }
-        Watching?.Forgive();
+        Checker?.Forgive();
         return null;
 
         static GenericConfirmationDialogBox? Question() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().FirstOrDefault();
@@ -399,10 +399,10 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     private string? Follow(Func<Novice, string?> how)
     {
         var seen = 0;
-        return how(new(world, what =>
+        return how(new(world, query =>
         {
-            Console.WriteLine(what);
-            SavePicture(Path.Combine(folder, $"{_step + 1:000}-{++seen:000}-{FileName(what)}.png"));
+            Console.WriteLine(query);
+            SavePicture(Path.Combine(folder, $"{_step + 1:000}-{++seen:000}-{FileName(query)}.png"));
         }));
     }
 
@@ -527,11 +527,11 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// Waits for something that a film can expect. With a window for up to ten minutes of real
     /// time, because frames can pass faster than other threads prepare what the game needs.
     /// </summary>
-    private bool Waits(string what)
+    private bool Waits(string condition)
     {
         var watch = System.Diagnostics.Stopwatch.StartNew();
         do
-            if (world.RunUntil(() => Holds(what), Patience * 3)) return true;
+            if (world.RunUntil(() => Holds(condition), Timeout * 3)) return true;
         while (window != null && watch.Elapsed.TotalSeconds < 600);
         return false;
     }
@@ -539,28 +539,28 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// <summary>In frames: how long a control may be closed. The buttons into a race are closed for the last two seconds before a start.</summary>
     private const int MayBeClosed = 90;
 
-    private string? Press(string what)
+    private string? Press(string query)
     {
         Node? target = null;
-        if (!world.RunUntil(() => (target = Find(what)) is { Active: true } && !IsClosed(target), MayBeClosed))
-            return target is { Active: true } ? Closed : NotThere;
-        Watching?.Press(target!.Get<Control>());
+        if (!world.RunUntil(() => (target = Find(query)) is { Active: true } && !IsClosed(target), MayBeClosed))
+            return target is { Active: true } ? Closed : NotFoundMessage;
+        Checker?.Press(target!.Get<Control>());
         world.ClickAt(target!);
         world.RunFrames(14);
         return null;
     }
 
-    private string? Click(string what)
+    private string? Click(string query)
     {
         Node? target = null;
         bool Reacts(Node? node) => node != null && world.CanClick(node) && !IsClosed(node);
         // The same words may stand on a page and on what covers it.
-        if (!world.RunUntil(() => Reacts(target = Find(what)), MayBeClosed) && Written(what).FirstOrDefault(Reacts) is { } other) target = other;
-        if (target == null) return Texts(what).Any() ? $"that is a text: click \"{what}\"" : NotThere;
+        if (!world.RunUntil(() => Reacts(target = Find(query)), MayBeClosed) && FindByText(query).FirstOrDefault(Reacts) is { } other) target = other;
+        if (target == null) return Texts(query).Any() ? $"that is a text: click \"{query}\"" : NotFoundMessage;
         if (!Reacts(target)) return IsClosed(target) ? Closed : "something covers this control; use \"press\" to click it anyway";
-        Watching?.Press(target.Get<Control>());
+        Checker?.Press(target.Get<Control>());
         world.Click(target);
-        if (Watching is { } watch) watch.Follow();
+        if (Checker is { } checker) checker.Follow();
         else world.RunFrames(14);
         return null;
     }
@@ -569,11 +569,11 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     private static bool IsClosed(Node target) => target.Get<Control>() is { AcceptsInput: false };
 
-    private bool Holds(string what)
+    private bool Holds(string condition)
     {
-        if (what.StartsWith("no ")) return !Holds(what[3..]);
-        if (what.StartsWith("screen ")) return UIManager.instance.currentScreenName == what[7..];
-        return Texts(Unquote(what)).Any();
+        if (condition.StartsWith("no ")) return !Holds(condition[3..]);
+        if (condition.StartsWith("screen ")) return UIManager.instance.currentScreenName == condition[7..];
+        return Texts(Unquote(condition)).Any();
     }
 
     private static string Unquote(string text) => text.Trim('"');
@@ -582,21 +582,21 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         .Where(label => ScreenInspector.IsSeen(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
 
     /// <summary>The controls on which a text in quotes stands, or the text itself where there is no control.</summary>
-    private static IEnumerable<Node> Written(string what) =>
-        what.StartsWith('"') ? Texts(Unquote(what)).Select(label => label.Node.GetAbove<Control>()?.Node ?? label.Node) : [];
+    private static IEnumerable<Node> FindByText(string query) =>
+        query.StartsWith('"') ? Texts(Unquote(query)).Select(label => label.Node.GetAbove<Control>()?.Node ?? label.Node) : [];
 
     /// <summary>
     /// Finds a control by its path, by the text on it (in quotes), or by the name of
     /// its field in the open lesson, dialog, screen or bar; null if there is none.
     /// </summary>
-    internal static Node? Find(string what)
+    internal static Node? Find(string query)
     {
-        if (what.StartsWith('/')) return ScreenInspector.At(what);
-        if (what.StartsWith('"')) return Written(what).FirstOrDefault();
+        if (query.StartsWith('/')) return ScreenInspector.At(query);
+        if (query.StartsWith('"')) return FindByText(query).FirstOrDefault();
         var manager = UIManager.instance;
         var bar = manager.navigationBars is { } bars ? bars.GetTopBar(bars.GetActiveTopBar()) : null;
         foreach (var place in new Component?[] { Novice.Lesson, manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, bar })
-            if (place != null && Field(place, what) is { } found) return found;
+            if (place != null && Field(place, query) is { } found) return found;
         return null;
     }
 

@@ -64,19 +64,19 @@ public sealed class FrameBenchmark : IDisposable
         }
         return areFast;
 
-        bool Measure(string what)
+        bool Measure(string name)
         {
             var times = new FrameTimes();
             // The first frames aren't measured: what a page draws only once is part of opening it.
             for (var i = 0; i < 5; i++) _window.Step(1 / 30f);
             for (var i = 0; i < 30; i++) times.Step(_window);
-            return Tell(what, times);
+            return PrintTimes(name, times);
         }
     }
 
     private void Open(UIScreenType page)
     {
-        Pass(() => Stands(page));
+        RunUntil(() => Stands(page));
         Film.CloseNews(_run.World);
     }
 
@@ -91,7 +91,7 @@ public sealed class FrameBenchmark : IDisposable
                 var times = new FrameTimes();
                 times.Step(_window, () => UIManager.instance.ChangeScreen(page));
                 for (var i = 0; i < 24 || UIManager.instance.isChangingScreen; i++) times.Step(_window);
-                areFast &= Tell($"{page}, {time}", times);
+                areFast &= PrintTimes($"{page}, {time}", times);
             }
         return areFast;
     }
@@ -101,23 +101,23 @@ public sealed class FrameBenchmark : IDisposable
     {
         var times = new FrameTimes();
         _run.RaceAtOnce(race);
-        Pass(() => RaceDisplay.Race != null && Stands(UIScreenType.SessionHUD));
-        Pass(() => RaceDisplay.Race!.Cars[0].Speed > 3);
+        RunUntil(() => RaceDisplay.Race != null && Stands(UIScreenType.SessionHUD));
+        RunUntil(() => RaceDisplay.Race!.Cars[0].Speed > 3);
         Measure(45);
         var car = RaceDisplay.Race!.PlayersCars().First();
         car.Follow();
         car.Orders!.Pit(TyreSet.Compound.Medium, repair: true, fuelLaps: null);
         for (var piece = 1; piece < 7; piece++)
         {
-            Pass(() => car.LapProgress > piece / 7f || car.IsInPitLane);
+            RunUntil(() => car.LapProgress > piece / 7f || car.IsInPitLane);
             Measure(10);
         }
-        Pass(() => car.IsBeingServiced);
+        RunUntil(() => car.IsBeingServiced);
         Measure(20);
         App.instance.sessionCameraManager.cameraController.SetBehaviour(SessionCameraController.Behaviour.Static, false, 0);
         for (var i = 0; i < 10; i++) _run.World.Frame();
         Measure(15);
-        return Tell($"{(ECircuit)race.Circuit}, {race.Weather}", times);
+        return PrintTimes($"{(ECircuit)race.Circuit}, {race.Weather}", times);
 
         void Measure(int frames)
         {
@@ -130,9 +130,9 @@ public sealed class FrameBenchmark : IDisposable
     private static bool Stands(UIScreenType page) =>
         UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: { } screen } && screen.screenType == page;
 
-    private static bool Tell(string what, FrameTimes times)
+    private static bool PrintTimes(string name, FrameTimes times)
     {
-        Console.WriteLine($"{(times.AreFast ? ' ' : '!')} {what,-34} {times}");
+        Console.WriteLine($"{(times.AreFast ? ' ' : '!')} {name,-34} {times}");
         return times.AreFast;
     }
 
@@ -140,7 +140,7 @@ public sealed class FrameBenchmark : IDisposable
     /// Runs frames in long steps, without drawing them, until something is true. Gives up after two minutes
     /// of real time, not after a number of frames, because other threads need time to prepare things.
     /// </summary>
-    private void Pass(Func<bool> until)
+    private void RunUntil(Func<bool> until)
     {
         var start = Stopwatch.GetTimestamp();
         while (!until())

@@ -8,7 +8,7 @@ using Backend;
 /// </summary>
 public sealed class GameGroup : IDisposable
 {
-    private const int Patience = 60;
+    private const int Timeout = 60;
 
     private sealed class Member
     {
@@ -19,8 +19,8 @@ public sealed class GameGroup : IDisposable
 
     private readonly List<Member> _games = [new()];
     private FaultyNetwork? _network;
-    private int _acts = 1;
-    private bool _isPassing;
+    private int _activeGame = 1;
+    private bool _isStepping;
 
     /// <param name="first">The game whose backend and match server all others use. It runs on the current thread.</param>
     public GameGroup(World first)
@@ -44,7 +44,7 @@ public sealed class GameGroup : IDisposable
     {
         get
         {
-            Ask(1, EmbeddedMatchServer.Open);
+            RunIn(1, EmbeddedMatchServer.Open);
             return _network ?? throw new InvalidDataException("This game has no match server of its own, or the server started before the script.");
         }
     }
@@ -56,54 +56,54 @@ public sealed class GameGroup : IDisposable
 
     /// <summary>Does something on the thread of one game. The other games run one frame for each of its frames, and otherwise stand still.</summary>
     /// <param name="game">From 1.</param>
-    public T In<T>(int game, Func<T> what)
+    public T In<T>(int game, Func<T> function)
     {
         if (game < 1 || game > Count) throw new InvalidDataException($"There is no game {game}: join opens the next one.");
-        if (game == _acts) return what();
+        if (game == _activeGame) return function();
         // They are on one machine: what is copied in one can be pasted in the other.
         var (answer, copied) = (default(T), Clipboard.Text);
-        Ask(game, () =>
+        RunIn(game, () =>
         {
             Clipboard.Text = copied;
-            answer = what();
+            answer = function();
             copied = Clipboard.Text;
         });
         Clipboard.Text = copied;
         return answer!;
     }
 
-    public void In(int game, Action what) => In(game, () =>
+    public void In(int game, Action action) => In(game, () =>
     {
-        what();
+        action();
         return true;
     });
 
-    public void InAll(Action what)
+    public void InAll(Action action)
     {
-        for (var game = 1; game <= Count; game++) Ask(game, what);
+        for (var game = 1; game <= Count; game++) RunIn(game, action);
     }
 
-    private void Ask(int game, Action what)
+    private void RunIn(int game, Action action)
     {
-        var own = _acts;
+        var own = _activeGame;
         if (game == own)
         {
-            what();
+            action();
             return;
         }
         var (error, isDone) = ((Exception?)null, false);
         _games[game - 1].Work.Add(() =>
         {
-            _acts = game;
+            _activeGame = game;
             try
             {
-                what();
+                action();
             }
             catch (Exception thrown)
             {
                 error = thrown;
             }
-            _acts = own;
+            _activeGame = own;
             _games[own - 1].Work.Add(() => isDone = true);
         });
         // While this game waits, it has to run its frames when the other one asks for them.
@@ -123,14 +123,14 @@ public sealed class GameGroup : IDisposable
         })
         { IsBackground = true, Name = $"Game {Count}" }.Start();
         // How many frames a start takes depends on the machine, so the other games stand still meanwhile.
-        _isPassing = true;
+        _isStepping = true;
         try
         {
-            Ask(Count, () => Start(game, options, server, matches, now));
+            RunIn(Count, () => Start(game, options, server, matches, now));
         }
         finally
         {
-            _isPassing = false;
+            _isStepping = false;
         }
     }
 
@@ -153,8 +153,8 @@ public sealed class GameGroup : IDisposable
         (Services.Current.SharedServer, Services.Current.SharedMatches) = (server, matches);
         Services.Current.Clock.Hold(now);
         var watch = System.Diagnostics.Stopwatch.StartNew();
-        while (!run.Until(nameof(UIScreenType.HomeScreen)))
-            if (watch.Elapsed.TotalSeconds > Patience) throw new InvalidDataException($"The new game is stuck on {UIManager.instance.currentScreenName}.");
+        while (!run.RunUntil(nameof(UIScreenType.HomeScreen)))
+            if (watch.Elapsed.TotalSeconds > Timeout) throw new InvalidDataException($"The new game is stuck on {UIManager.instance.currentScreenName}.");
         FilmClock.Start();
         Lead(run.World);
     }
@@ -164,25 +164,25 @@ public sealed class GameGroup : IDisposable
         var pace = world.Pace;
         world.Pace = seconds =>
         {
-            PassOthers(seconds);
+            StepOthers(seconds);
             return pace?.Invoke(seconds) ?? seconds;
         };
     }
 
-    private void PassOthers(float seconds)
+    private void StepOthers(float seconds)
     {
-        if (_isPassing) return;
-        _isPassing = true;
+        if (_isStepping) return;
+        _isStepping = true;
         try
         {
             _network?.Step(seconds);
-            var leads = _acts;
+            var leads = _activeGame;
             for (var game = 1; game <= Count; game++)
-                if (game != leads) Ask(game, () => World.Current.Frame(seconds));
+                if (game != leads) RunIn(game, () => World.Current.Frame(seconds));
         }
         finally
         {
-            _isPassing = false;
+            _isStepping = false;
         }
     }
 
@@ -190,7 +190,7 @@ public sealed class GameGroup : IDisposable
     {
         for (; Count > 1; _games.RemoveAt(Count - 1))
         {
-            Ask(Count, () => _games[^1].Guest?.Dispose());
+            RunIn(Count, () => _games[^1].Guest?.Dispose());
             _games[^1].Work.CompleteAdding();
         }
         _network?.Dispose();

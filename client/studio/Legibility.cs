@@ -6,13 +6,13 @@ using SkiaSharp;
 public sealed class Legibility
 {
     /// <summary>Large letters need that much.</summary>
-    private const float LeastContrast = 3;
+    private const float MinContrast = 3;
 
     /// <summary>
     /// The brightest and the darkest colour that a scene can have behind texts. Behind a race's displays these
     /// are clouds and white lines, or the night; behind the team's own pages, the evening sun on the floor.
     /// </summary>
-    private static readonly SKColor[] Track = [Theme.Hex("E4E2DC"), Theme.Ink0], Stage = [Theme.Sky[3], Theme.Ink0];
+    private static readonly SKColor[] Track = [Theme.Hex("E4E2DC"), Theme.Dark0], Stage = [Theme.Sky[3], Theme.Dark0];
 
     /// <summary>Texts that could be read once, so that no later run has to check them again.</summary>
     [ThreadStatic] private static HashSet<(string Path, SKColor Colour, bool On, DeviceLanguage Language)>? _read;
@@ -28,32 +28,32 @@ public sealed class Legibility
         if (World.Current.Height < 720 || World.Current.IsPictureHeld || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
         var read = _read ??= [];
         var front = UIManager.instance.dialogBoxManager?.openDialogs.LastOrDefault()?.Node;
-        var labels = ScreenInspector.Labels.Where(label => !_seen.Contains(LookOf(label)) && (front == null || label.Node.IsBelow(front)) && IsMeant(label) && IsInSight(label)
-            && !(read.Contains(KindOf(label)) && _seen.Add(LookOf(label)))).ToList();
+        var labels = ScreenInspector.Labels.Where(label => !_seen.Contains(StyleOf(label)) && (front == null || label.Node.IsBelow(front)) && IsMeant(label) && IsInSight(label)
+            && !(read.Contains(KindOf(label)) && _seen.Add(StyleOf(label)))).ToList();
         var contrasts = Measure(labels);
         _lost.Clear();
         for (var i = 0; i < labels.Count; i++)
         {
-            if (contrasts[i] < LeastContrast) _lost.Add(labels[i]);
-            else _seen.Add(LookOf(labels[i]));
-            if (contrasts[i] >= LeastContrast) read.Add(KindOf(labels[i]));
+            if (contrasts[i] < MinContrast) _lost.Add(labels[i]);
+            else _seen.Add(StyleOf(labels[i]));
+            if (contrasts[i] >= MinContrast) read.Add(KindOf(labels[i]));
         }
         return _lost is [var lost, ..] ? $"{UIManager.instance.currentScreenName} {ScreenInspector.PathOf(lost.Node)} \"{lost.VisibleText}\"" : null;
     }
 
     /// <summary>Call after a fault was reported, so that the same texts aren't reported again.</summary>
-    public void Forget() => _seen.UnionWith(_lost.Select(LookOf));
+    public void Forget() => _seen.UnionWith(_lost.Select(StyleOf));
 
     /// <summary>Identifies a text and its look. A toggle that is on has another background.</summary>
-    private static (Node Node, SKColor Colour, bool On) LookOf(Label label) => (label.Node, label.Color, label.Node.GetAbove<Control>() is Toggle { On: true });
+    private static (Node Node, SKColor Colour, bool On) StyleOf(Label label) => (label.Node, label.Color, label.Node.GetAbove<Control>() is Toggle { On: true });
 
     /// <summary>Identifies a text and its look for all runs. In another language, the text may be longer than its background.</summary>
-    private static (string, SKColor, bool, DeviceLanguage) KindOf(Label label) => (ScreenInspector.PathOf(label.Node), label.Color, LookOf(label).On, Localisation.currentLanguage);
+    private static (string, SKColor, bool, DeviceLanguage) KindOf(Label label) => (ScreenInspector.PathOf(label.Node), label.Color, StyleOf(label).On, Localisation.currentLanguage);
 
     public static IEnumerable<string> FindLostTexts(Node root)
     {
         var labels = root.Below<Label>(alsoInactive: false).Where(IsMeant).ToList();
-        return Measure(labels).Zip(labels).Where(measured => measured.First < LeastContrast).Select(measured => measured.Second.VisibleText);
+        return Measure(labels).Zip(labels).Where(measured => measured.First < MinContrast).Select(measured => measured.Second.VisibleText);
     }
 
     /// <returns>Two texts that overlap; null if there are none. The same text may be there twice, in two colours.</returns>
@@ -72,12 +72,12 @@ public sealed class Legibility
     /// <summary>The area of a text's letters, without the free space around them, in pixels.</summary>
     private static SKRectI LettersOf(Label label)
     {
-        var (rect, room) = (label.Node.Rect, PlaceOf(label.Node));
+        var (rect, room) = (label.Node.Rect, BoundsOf(label.Node));
         var scale = room.Width / Math.Max(1, rect.Width);
         var (width, height) = ((int)(scale * Math.Min(rect.Width, label.WidthIn(rect.Width))), (int)(scale * (label.PreferredHeight(rect.Width) - label.Style.LineHeight + label.Style.Size * .6f)));
         var x = label.Horizontal switch { Align.Centre => room.MidX - width / 2, Align.End => room.Right - width, _ => room.Left };
         var y = label.Vertical switch { Align.Centre => room.MidY - height / 2, Align.End => room.Bottom - height, _ => room.Top };
-        return SKRectI.Intersect(new(x, y, x + width, y + height), PlaceOf(label));
+        return SKRectI.Intersect(new(x, y, x + width, y + height), BoundsOf(label));
     }
 
     /// <summary>
@@ -93,18 +93,18 @@ public sealed class Legibility
     }
 
     /// <summary>Whether most of a text is visible. Of one that a list cuts off, only the edges of some letters may be left.</summary>
-    private static bool IsInSight(Label label) => PlaceOf(label).Height * 2 > PlaceOf(label.Node).Height;
+    private static bool IsInSight(Label label) => BoundsOf(label).Height * 2 > BoundsOf(label.Node).Height;
 
     /// <returns>The contrast of each text with its background, from 1 to 21; null if something covers the text.</returns>
     private static float?[] Measure(List<Label> labels)
     {
         if (labels.Count == 0) return [];
-        var (background, page, standIn, places) = (UIManager.instance.background, UIManager.instance.currentScreen, StandIn, labels.ConvertAll(PlaceOf));
+        var (background, page, standIn, places) = (UIManager.instance.background, UIManager.instance.currentScreen, StandIn, labels.ConvertAll(BoundsOf));
         var scenery = standIn == null ? Track : Stage;
         if (standIn != null) background.SetBackground(UIBackground.Type.Scene);
         // Painting pictures takes longest, so those that no text overlaps are hidden.
-        var hidden = ScreenInspector.Roots.SelectMany(root => root.Below<CachedGraphic>(alsoInactive: false)).Select(picture => picture.Node)
-            .Where(picture => picture.Children.Count == 0 && PlaceOf(picture) is var at && !places.Exists(place => place.IntersectsWith(at)))
+        var hidden = ScreenInspector.Roots.SelectMany(root => root.Below<CachedGraphic>(alsoInactive: false)).Select(graphic => graphic.Node)
+            .Where(picture => picture.Children.Count == 0 && BoundsOf(picture) is var at && !places.Exists(place => place.IntersectsWith(at)))
             .Concat(standIn == null ? [] : [standIn]).Distinct().Select(node => (node.Rect, node.Rect.Fade)).ToList();
         foreach (var (rect, _) in hidden) rect.Fade = 0;
 
@@ -113,11 +113,11 @@ public sealed class Legibility
         var colours = labels.ConvertAll(label => label.Color);
         using var bare = Draw(places, labels, default);
         float?[] contrasts = [.. places.Select(place => Contrast(written, bare, place, scenery))];
-        if (Array.Exists(contrasts, contrast => contrast < LeastContrast))
+        if (Array.Exists(contrasts, contrast => contrast < MinContrast))
         {
             using var white = Draw(places, labels, SKColors.White);
             for (var i = 0; i < contrasts.Length; i++)
-                if (contrasts[i] < LeastContrast && !IsInFront(white, bare, places[i])) contrasts[i] = null;
+                if (contrasts[i] < MinContrast && !IsInFront(white, bare, places[i])) contrasts[i] = null;
         }
 
         for (var i = 0; i < labels.Count; i++) labels[i].Color = colours[i];
@@ -139,7 +139,7 @@ public sealed class Legibility
     {
         var contrasts = new List<float>();
         foreach (var (with, without) in Letters(written, bare, place))
-            contrasts.Add(without.Alpha == 255 ? Theme.Contrast(with, without) : scenery.Min(ground => Theme.Contrast(Over(ground, with), Over(ground, without))));
+            contrasts.Add(without.Alpha == 255 ? Theme.Contrast(with, without) : scenery.Min(ground => Theme.Contrast(Blend(ground, with), Blend(ground, without))));
         contrasts.Sort();
         // Takes one of the highest values, because most pixels of small letters are only half covered.
         return contrasts.Count > 0 ? contrasts[contrasts.Count * 9 / 10] : null;
@@ -163,7 +163,7 @@ public sealed class Legibility
         return letters;
     }
 
-    private static SKColor Over(SKColor ground, SKColor drawn)
+    private static SKColor Blend(SKColor ground, SKColor drawn)
     {
         var through = 255 - drawn.Alpha;
         return new(Add(drawn.Red, ground.Red), Add(drawn.Green, ground.Green), Add(drawn.Blue, ground.Blue));
@@ -174,15 +174,15 @@ public sealed class Legibility
     /// The visible area of a text, in pixels. It ends at the edge of a list
     /// that contains the text, because another text may be behind that edge.
     /// </summary>
-    private static SKRectI PlaceOf(Label label)
+    private static SKRectI BoundsOf(Label label)
     {
-        var place = SKRectI.Intersect(PlaceOf(label.Node), new(0, 0, World.Current.Width, World.Current.Height));
+        var place = SKRectI.Intersect(BoundsOf(label.Node), new(0, 0, World.Current.Width, World.Current.Height));
         for (var node = label.Node.Parent; node != null; node = node.Parent)
-            if (node.Get<Clip>() != null) place = SKRectI.Intersect(place, PlaceOf(node));
+            if (node.Get<Clip>() != null) place = SKRectI.Intersect(place, BoundsOf(node));
         return place;
     }
 
-    private static SKRectI PlaceOf(Node node)
+    private static SKRectI BoundsOf(Node node)
     {
         Span<Vector2> corners = stackalloc Vector2[4];
         node.Rect.GetCorners(corners);

@@ -19,11 +19,11 @@ public sealed class Listener : Component
     {
         if (!Game.IsActive() || Game.instance.sessionManager == _heard || Game.instance.sessionManager is not { } session) return;
         _heard = session;
-        session.commentaryManager.OnNewCommentaryEntry += (text, source) => Say($"commentary  {source}", text);
-        session.radioMessageManager.OnNewRadioMessage += (car, _, source, text) => Say($"radio {car + 1}     {source}", text);
+        session.commentaryManager.OnNewCommentaryEntry += (text, source) => Print($"commentary  {source}", text);
+        session.radioMessageManager.OnNewRadioMessage += (car, _, source, text) => Print($"radio {car + 1}     {source}", text);
     }
 
-    private void Say(string who, string text) =>
+    private void Print(string who, string text) =>
         Console.WriteLine($"{Clock.RealTime - _start,7:0.0} s  lap {Game.instance.sessionManager.lap,2}  {who,-40} {text}");
 
     /// <summary>Ends the recording; a later one begins anew.</summary>

@@ -49,7 +49,7 @@ public sealed class MotionBenchmark
 
     private static HeadlessWindow Begin(GameRun run, Kind kind, string folder)
     {
-        if (!run.Until(nameof(UIScreenType.HomeScreen))) throw new InvalidDataException("The game didn't reach the home screen.");
+        if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) throw new InvalidDataException("The game didn't reach the home screen.");
         var window = new HeadlessWindow(run.World);
         if (kind.IsMatch)
         {

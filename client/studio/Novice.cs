@@ -22,14 +22,14 @@ public sealed class Novice(World world, Action<string> sees)
     private string _place = "";
     private int _frame, _since;
 
-    /// <returns>Where he got stuck or a text was cut off; null once <paramref name="holds"/> is true.</returns>
-    public string? PlayUntil(Func<bool> holds, int frames)
+    /// <returns>Where he got stuck or a text was cut off; null once <paramref name="condition"/> is true.</returns>
+    public string? PlayUntil(Func<bool> condition, int frames)
     {
         for (var end = _frame + frames; _frame < end; _frame++)
         {
             world.Frame();
             if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) continue;
-            if (holds()) return null;
+            if (condition()) return null;
             if (_frame % 15 != 0) continue;
 
             var dialog = ui.dialogBoxManager?.openDialogs.LastOrDefault();

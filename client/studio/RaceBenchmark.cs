@@ -39,22 +39,22 @@ public sealed class RaceBenchmark
     /// <returns>Whether frames were fast enough.</returns>
     private bool Race(QuickRace race)
     {
-        Pass(() => Stands(nameof(UIScreenType.HomeScreen)));
+        RunFor(() => Stands(nameof(UIScreenType.HomeScreen)));
         _run.RaceAtOnce(race);
         // The pages before the race are drawn, too, because they prepare what the race has to draw.
         for (var i = 0; i < 9000 && !Stands(nameof(UIScreenType.SessionHUD)); i++) _window.Step(1 / 30f);
         Measure("first frames", 10);
         Measure("start", 240);
-        Pass(60);
+        RunFor(60);
         Measure("turning", 90, Key.Right);
         Measure("from above", 90, Key.PageDown);
         Measure("and back", 90, Key.PageUp);
         var car = RaceDisplay.Race!.PlayersCars().First();
         car.Follow();
         car.Orders!.Pit(Compound.Medium, repair: true, fuelLaps: null);
-        Pass(() => car.IsInPitLane);
+        RunFor(() => car.IsInPitLane);
         Measure("pit stop", 240);
-        Pass(() => RaceDisplay.Race is not { } shown || shown.Lap >= Laps);
+        RunFor(() => RaceDisplay.Race is not { } shown || shown.Lap >= Laps);
         Measure("last lap", 150);
         Console.WriteLine($"  {"whole race",-13} {_all}");
         return _all.AreFast;
@@ -62,7 +62,7 @@ public sealed class RaceBenchmark
 
     private static bool Stands(string screen) => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen;
 
-    private void Pass(int frames)
+    private void RunFor(int frames)
     {
         for (var i = 0; i < frames; i++) _run.World.Frame();
     }
@@ -71,7 +71,7 @@ public sealed class RaceBenchmark
     /// Runs frames without drawing them until something is true. Gives up only after some minutes
     /// of real time, because frames can pass faster than other threads prepare what the race needs.
     /// </summary>
-    private void Pass(Func<bool> until)
+    private void RunFor(Func<bool> until)
     {
         const int frames = 9000, seconds = 240;
         var start = Stopwatch.GetTimestamp();

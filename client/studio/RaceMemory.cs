@@ -1,7 +1,7 @@
 /// <summary>What the game takes over an evening of races, and whether each leaves the machine as it found it.</summary>
 public static class RaceMemory
 {
-    private const int MostMegabytes = 700;
+    private const int MaxMegabytes = 700;
 
     private static readonly List<string> Usual = ["7", "Monaco", "7", "Monaco"];
 
@@ -9,17 +9,17 @@ public static class RaceMemory
     public static int Run(List<string> circuits)
     {
         var profile = Directory.CreateTempSubdirectory("undercut");
-        var (most, first, last) = (0L, (GpuMemoryUse.Count?)null, default(GpuMemoryUse.Count));
+        var (max, first, last) = (0L, (GpuMemoryUse.Count?)null, default(GpuMemoryUse.Count));
         using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 1, IsSeasoned = true }))
         using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
         {
             FilmClock.Start();
-            run.Until(nameof(UIScreenType.HomeScreen), patience: 3000);
+            run.RunUntil(nameof(UIScreenType.HomeScreen), timeout: 3000);
             foreach (var circuit in circuits.Count > 0 ? circuits : Usual)
             {
                 run.RaceAtOnce(QuickRace.At(circuit, 1, QuickRaceWeather.Dry));
                 if (!run.World.RunUntil(() => RaceDisplay.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race didn't begin.");
-                most = Math.Max(most, Tell($"race at {circuit}"));
+                max = Math.Max(max, Tell($"race at {circuit}"));
                 if (!Film.PressOn(run.World)) throw new InvalidDataException("The race didn't lead back to the home screen.");
                 Film.CloseNews(run.World);
                 Tell("home");
@@ -36,6 +36,6 @@ public static class RaceMemory
             }
         }
         profile.Delete(recursive: true);
-        return most < MostMegabytes && last.Pictures <= first!.Value.Pictures && last.Shapes <= first.Value.Shapes + 10 ? 0 : 1;
+        return max < MaxMegabytes && last.Pictures <= first!.Value.Pictures && last.Shapes <= first.Value.Shapes + 10 ? 0 : 1;
     }
 }

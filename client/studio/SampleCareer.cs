@@ -19,11 +19,11 @@ public static class SampleCareer
     public static void Arrange(ServerCall call)
     {
         KeepQuiet(call);
-        var (place, player) = (call.CareerProgress, call.Player);
-        (place.Series, place.Championship, place.ChampInterview, place.HasJoinedSeries) = (2, Championship, Championship, true);
-        place.ChampionshipPoints[$"C{Championship}"] = 212;
-        place.Results[$"C{Championship}"] = [38, 44];
-        place.Results["C5"] = [40, 35, 41, 38];
+        var (progress, player) = (call.CareerProgress, call.Player);
+        (progress.Series, progress.Championship, progress.ChampInterview, progress.HasJoinedSeries) = (2, Championship, Championship, true);
+        progress.ChampionshipPoints[$"C{Championship}"] = 212;
+        progress.Results[$"C{Championship}"] = [38, 44];
+        progress.Results["C5"] = [40, 35, 41, 38];
         player.Earn(CurrencyType.Money, Money - player.Money);
         player.Earn(CurrencyType.Tokens, Tokens - player.Tokens);
         foreach (var (count, value) in new[]
@@ -47,7 +47,7 @@ public static class SampleCareer
             driver.Contract = new() { CarQuality = GameEnums.CarQuality.Equal + car, Cost = 52, Staff = 2 - car, Length = 8 };
             call.Deck.Drivers[car].ItemId = best[1 + car * 2];
         }
-        var banned = GoverningBody.Banned(call, place.Series);
+        var banned = GoverningBody.Banned(call, progress.Series);
         var allowed = player.Items.Where(item => ItemCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Strategy && !banned.Contains(item.ItemId)).Take(2).ToList();
         for (var car = 0; car < 2; car++) call.Deck.Strategies[car].ItemId = allowed[car].ItemId;
     }

@@ -19,9 +19,9 @@ public static class SampleFinish
         if (page == Type.RacePodiumScreen) PlaceOwnCars(Game.instance.sessionManager, kind == Midfield ? Lower : First, kind == Midfield ? Lowest : Second);
         if (kind == TopTier)
         {
-            var (place, top) = (Game.instance.player.playerChampionshipData, Game.instance.seriesManager.series[^1]);
-            place.data!.Series = top.ID;
-            place.SetEndgameChampionship(top.Championships[0]);
+            var (progress, top) = (Game.instance.player.playerChampionshipData, Game.instance.seriesManager.series[^1]);
+            progress.data!.Series = top.ID;
+            progress.SetEndgameChampionship(top.Championships[0]);
         }
         ShowRewards(Game.instance);
         if (kind.Length > 0) ShowOtherRace(Game.instance, PostRaceRewards.GetPostRaceRewards()!, kind);
@@ -79,11 +79,11 @@ public static class SampleFinish
 
     private static void ShowRewards(Game game)
     {
-        var (team, place) = (game.player.team, game.player.playerChampionshipData);
-        int[] prizes = [.. place.perRacePayment ?? []];
-        var (target, sponsor, traits) = (game.sessionManager.target.position, place.currentSeries?.SponsorBonus ?? 0, team.raceTeam.TraitBonus(0, "PRZMNY") + team.raceTeam.TraitBonus(1, "PRZMNY"));
+        var (team, progress) = (game.player.team, game.player.playerChampionshipData);
+        int[] prizes = [.. progress.perRacePayment ?? []];
+        var (target, sponsor, traits) = (game.sessionManager.target.position, progress.currentSeries?.SponsorBonus ?? 0, team.raceTeam.TraitBonus(0, "PRZMNY") + team.raceTeam.TraitBonus(1, "PRZMNY"));
         var money = prizes.ElementAtOrDefault(First - 1) + prizes.ElementAtOrDefault(Second - 1) + sponsor + traits;
-        var points = place.GetPointsForPosition(First) + place.GetPointsForPosition(Second);
+        var points = progress.GetPointsForPosition(First) + progress.GetPointsForPosition(Second);
         var award = new AwardDevelopmentCurrencyData { Delta = [4, 3, 0, 2, 0, 2, 0, 1, 0], TraitDeltas = [new() { TraitId = 1, Items = [new() { DevItem = 1, Amount = 2 }] }] };
         award.DevCurrency.DevItems = [.. award.Delta.Select((gained, kind) => gained + game.userDataManager.GetAmountOfDevelopmentItem(kind))];
         Services.Current.PostRace = new(game)
@@ -92,7 +92,7 @@ public static class SampleFinish
             mPostRaceReward = new()
             {
                 D1P = First, D2P = Second, Pos = First - 1, GM = (int)GameModes.Championship, Pts = points, RaceIndex = 3,
-                TotalPoints = place.GetTotalChampionshipPoints(place.currentChampionship!) + points,
+                TotalPoints = progress.GetTotalChampionshipPoints(progress.currentChampionship!) + points,
                 Rewards = new() { MN = game.financeManager.Get(CurrencyType.Money) + money }, RewardsDelta = new() { MN = money, SponsorMoney = sponsor, TraitMoney = traits },
                 SponsorTarget = target, DC = award,
             },

@@ -34,8 +34,8 @@ public static class SampleTalk
             new("Ostrand", TeamLooks.Of("Ostrand"), 9, false, true), new("Vesterholm", TeamLooks.Of("Vesterholm"), 5, false, true),
         ], [.. new[] { (Game.instance.player.team.driver1!, 1, 25), (Game.instance.player.team.driver2!, 6, 16) }.Select(one =>
         {
-            var face = DriverCardData.Of(one.Item1.data);
-            return new FriendsRaceDriver(face.Portrait.In(Own), face.Country, face.First, face.Last, one.Item2, one.Item3);
+            var data = DriverCardData.Of(one.Item1.data);
+            return new FriendsRaceDriver(data.Portrait.In(Own), data.Country, data.First, data.Last, one.Item2, one.Item3);
         })]);
 
         static TeamResult Team(string name, LogoLook logo, int points, int firstDriver) => new(name, logo, points, false, false)

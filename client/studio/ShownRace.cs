@@ -10,7 +10,7 @@ public sealed class ShownRace : IDisposable
     private readonly GameWindow _window;
 
     /// <summary>A camera for views that no camera of the game has.</summary>
-    private Camera? _own;
+    private Camera? _ownCamera;
 
     /// <param name="light">Another hour than the circuit's own.</param>
     public ShownRace(QuickRace race, int width, int height, TimeOfDay? light = null)
@@ -20,7 +20,7 @@ public sealed class ShownRace : IDisposable
         FilmClock.Start();
         if (light is { } hour) CircuitBuilder.Venue((ECircuit)race.Circuit).Light.Time = hour;
         _run.RaceAtOnce(race);
-        Pass(() => RaceDisplay.Race != null && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreenName: nameof(UIScreenType.SessionHUD) });
+        Run(() => RaceDisplay.Race != null && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreenName: nameof(UIScreenType.SessionHUD) });
         foreach (var canvas in UIManager.instance.currentScreen!.Node.Below<Canvas>()) canvas.Enabled = false;
         UIManager.instance.background.SetBackground(UIBackground.Type.Race);
     }
@@ -34,13 +34,13 @@ public sealed class ShownRace : IDisposable
     /// Runs frames until something is true; very many if need be, because
     /// frames can pass faster than other threads prepare what the race needs.
     /// </summary>
-    private void Pass(Func<bool> until)
+    private void Run(Func<bool> until)
     {
         for (var tries = 0; !_run.World.RunUntil(until, 900); tries++)
             if (tries > 200) throw new InvalidDataException("The race didn't get far enough.");
     }
 
-    private void Pass(float seconds)
+    private void Run(float seconds)
     {
         for (var i = 0; i < seconds * 30; i++) _run.World.Frame();
     }
@@ -48,41 +48,41 @@ public sealed class ShownRace : IDisposable
     /// <summary>Goes on to a moment of the race, and puts the camera where that looks best.</summary>
     public void GoTo(string moment)
     {
-        if (_own != null) _own.Enabled = false;
+        if (_ownCamera != null) _ownCamera.Enabled = false;
         Effects.Camera = Controller.GetCamera();
         Effects.Camera.Enabled = true;
         switch (moment)
         {
             case "grid":
-                Pass(1);
+                Run(1);
                 break;
             case "stands":
                 LookFromStand();
                 break;
             case "start":
-                Pass(() => RaceDisplay.Race!.Cars[0].Speed > 30);
+                Run(() => RaceDisplay.Race!.Cars[0].Speed > 30);
                 break;
             case "pits":
                 foreach (var car in RaceDisplay.Race!.PlayersCars()) car.Orders!.Pit(TyreSet.Compound.Medium, true, null);
-                Pass(() => RaceDisplay.Race!.PlayersCars().Any(car => car.IsBeingServiced));
+                Run(() => RaceDisplay.Race!.PlayersCars().Any(car => car.IsBeingServiced));
                 RaceDisplay.Race!.PlayersCars().First(car => car.IsBeingServiced).Follow();
-                Pass(1.5f);
+                Run(1.5f);
                 break;
             case "above":
                 Controller.SetBehaviour(SessionCameraController.Behaviour.Static, false, 0);
-                Pass(1);
+                Run(1);
                 break;
             case "tour":
                 Controller.SetBehaviour(SessionCameraController.Behaviour.TrackTour, false, 0);
-                Pass(4);
+                Run(4);
                 break;
             case "corner":
                 LookIntoCorner();
                 break;
             default:
                 Controller.SetBehaviour(SessionCameraController.Behaviour.CarLock, false, 0);
-                Pass(() => RaceDisplay.Race!.Cars[0].Speed > 30);
-                Pass(9);
+                Run(() => RaceDisplay.Race!.Cars[0].Speed > 30);
+                Run(9);
                 break;
         }
     }
@@ -96,29 +96,29 @@ public sealed class ShownRace : IDisposable
         var stand = stands.MinBy(one => Vector3.Distance(one.Position, Track.Along(-95, -Track.Venue.Pits.Sign * 18, 0)));
         var (one, other) = (stand.Transform(new(15, 5.6f, -1.4f)), stand.Transform(new(-15, 5.6f, -1.4f)));
         var from = Vector3.Distance(one, grid) > Vector3.Distance(other, grid) ? one : other;
-        Look(from, grid);
+        PointCamera(from, grid);
         // Without a focus, what stands between the camera and the grid isn't hidden.
-        _own!.Focus = null;
+        _ownCamera!.Focus = null;
     }
 
     /// <summary>From the inside of the first real corner, back along the row of cars.</summary>
     private void LookIntoCorner()
     {
         var corner = Enumerable.Range(50, Track.Count - 50).FirstOrDefault(i => MathF.Abs(Track.Curve[i]) > .009f) + 6;
-        Pass(() => RaceDisplay.Race!.Standings[2].LapProgress * Track.Count is var at && at > corner && at < Track.Count * .8f);
+        Run(() => RaceDisplay.Race!.Standings[2].LapProgress * Track.Count is var at && at > corner && at < Track.Count * .8f);
         Track.Distance(new(Followed.shownAt.X, Followed.shownAt.Z), out var nearest);
         var inside = MathF.Sign(Track.Curve[corner]);
-        Look(Track.At(corner + 4, inside * 6.2f, 3.4f), Track.At(Math.Min(nearest, corner - 9), inside * -1.5f, .6f));
+        PointCamera(Track.At(corner + 4, inside * 6.2f, 3.4f), Track.At(Math.Min(nearest, corner - 9), inside * -1.5f, .6f));
     }
 
-    private void Look(Vector3 from, Vector3 to)
+    private void PointCamera(Vector3 from, Vector3 to)
     {
-        _own ??= new Node("Photographer").Add<Camera>();
-        (_own.Enabled, Controller.GetCamera().Enabled) = (true, false);
-        _own.Node.Transform.Position = from;
-        _own.Node.Transform.LookAt(to);
-        (_own.Focus, _own.Near) = (Vector3.Lerp(from, to, .6f), .3f);
-        Effects.Camera = _own;
+        _ownCamera ??= new Node("Photographer").Add<Camera>();
+        (_ownCamera.Enabled, Controller.GetCamera().Enabled) = (true, false);
+        _ownCamera.Node.Transform.Position = from;
+        _ownCamera.Node.Transform.LookAt(to);
+        (_ownCamera.Focus, _ownCamera.Near) = (Vector3.Lerp(from, to, .6f), .3f);
+        Effects.Camera = _ownCamera;
     }
 
     public void Save(string file)

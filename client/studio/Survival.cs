@@ -21,8 +21,8 @@ public static class Survival
         Directory.CreateDirectory(folder);
         var script = Path.Combine(folder, "survive.film");
         File.WriteAllText(script, "survive\n");
-        const int killed = 137, most = 200;
-        for (var start = 1; start <= most; start++)
+        const int killed = 137, max = 200;
+        for (var start = 1; start <= max; start++)
         {
             var info = new ProcessStartInfo(Environment.ProcessPath!);
             if (Path.GetFileNameWithoutExtension(info.FileName) == "dotnet") info.ArgumentList.Add(Environment.GetCommandLineArgs()[0]);

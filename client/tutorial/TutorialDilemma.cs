@@ -67,8 +67,8 @@ public class TutorialDilemma : UIElement
 
     private void Place()
     {
-        var place = buttonMask.highlightImage.Place();
-        _panel.Rect.TopLeft(Math.Clamp(place.MidX - Width / 2, Edge, Node.Rect.Size.X - Width - Edge), place.Top - Away - Height, Width, Height);
+        var bounds = buttonMask.highlightImage.Place();
+        _panel.Rect.TopLeft(Math.Clamp(bounds.MidX - Width / 2, Edge, Node.Rect.Size.X - Width - Edge), bounds.Top - Away - Height, Width, Height);
     }
 
     public void OnTutorialDilemmaCompleted()

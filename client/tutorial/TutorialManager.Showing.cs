@@ -14,7 +14,7 @@ public sealed partial class TutorialManager
     public bool TryShowTutorial()
     {
         if (!Game.IsActive() || tutorialHolder is not { } holder) return false;
-        PassOverWhatIsGone(holder);
+        SkipMissingSteps(holder);
         if (mNextTutorial is not { } next)
         {
             TryShowFullScreenTooltip();
@@ -47,7 +47,7 @@ public sealed partial class TutorialManager
     /// Skips steps that have become pointless, and steps whose moment has
     /// passed because the player is already on the page of a later one.
     /// </summary>
-    private void PassOverWhatIsGone(TutorialScreenHolder holder)
+    private void SkipMissingSteps(TutorialScreenHolder holder)
     {
         while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, IsPointless: true }) SetTutorialSeen(row.Id);
         if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || holder.GetCurrentScreen() is not { } screen) return;
@@ -72,7 +72,7 @@ public sealed partial class TutorialManager
     public bool TryResumeTutorial()
     {
         if (!Game.IsActive() || tutorialHolder is not { } holder) return false;
-        PassOverWhatIsGone(holder);
+        SkipMissingSteps(holder);
         if (mNextTutorial is not { } next) return false;
         var ui = UIManager.instance;
         if (holder.GetTutorialByID(next) is not TutorialStep { isOn: false } step || holder.GetCurrentScreen()?.ContainsTutorial(next) == true

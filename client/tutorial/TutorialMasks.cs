@@ -113,8 +113,8 @@ public class TutorialMask : UIElement
     /// <summary>Lays a node over another one, wherever on the page that is and however it is scaled.</summary>
     protected static void Lay(Node frame, Node source, float wider, float higher)
     {
-        var place = frame.Parent!.Rect.PlaceOf(source.Rect);
-        frame.Rect.TopLeft(place.Left - wider / 2, place.Top - higher / 2, place.Width + wider, place.Height + higher);
+        var bounds = frame.Parent!.Rect.PlaceOf(source.Rect);
+        frame.Rect.TopLeft(bounds.Left - wider / 2, bounds.Top - higher / 2, bounds.Width + wider, bounds.Height + higher);
     }
 
     protected override void OnDeactivate() => (mTarget, mDirect) = (null, null);
@@ -218,16 +218,16 @@ public sealed class TutorialHighlight : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        var place = Place();
-        place.Inflate(place.Width * (_size - 1) / 2, place.Height * (_size - 1) / 2);
+        var bounds = Place();
+        bounds.Inflate(bounds.Width * (_size - 1) / 2, bounds.Height * (_size - 1) / 2);
         canvas.Save();
-        using (var hole = new SKRoundRect(place, Theme.PanelCorner)) canvas.ClipRoundRect(hole, SKClipOperation.Difference, true);
-        if (Darkens) canvas.Fill(rect, Theme.Ink0.Alpha(.56f));
+        using (var hole = new SKRoundRect(bounds, Theme.PanelCorner)) canvas.ClipRoundRect(hole, SKClipOperation.Difference, true);
+        if (Darkens) canvas.Fill(rect, Theme.Dark0.Alpha(.56f));
         var colour = UIColors.instance.tutorialInfoHighlightColor;
         var breath = .5f + .5f * MathF.Cos(_time * MathF.Tau);
         using (var glow = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = colour.Alpha(.2f + .25f * breath) })
-            canvas.DrawRoundRect(place, Theme.PanelCorner, Theme.PanelCorner, glow);
+            canvas.DrawRoundRect(bounds, Theme.PanelCorner, Theme.PanelCorner, glow);
         canvas.Restore();
-        canvas.Outline(place, colour, 3, Theme.PanelCorner);
+        canvas.Outline(bounds, colour, 3, Theme.PanelCorner);
     }
 }

@@ -133,7 +133,7 @@ public sealed class TutorialScreen : Component
     /// <summary>Shows a driver's question if his tyres have been low for a while. The first car's question comes before the second's.</summary>
     private void WatchTyres(UISessionDriverWidget first, UISessionDriverWidget second)
     {
-        var low = Manager.sessionTutorialId == TutorialManager.RACE_1 && Of(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 };
+        var low = Manager.sessionTutorialId == TutorialManager.RACE_1 && DilemmaOf(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 };
         var (kind, widget) = Gone(first) ? (TutorialDilemma.SessionDilemma.Driver1TyresAt0, first)
             : Gone(second) ? (TutorialDilemma.SessionDilemma.Driver2TyresAt0, second)
             : low && Needs(second, Balance.TutorialD2TyresDilemmaPercentage) ? (TutorialDilemma.SessionDilemma.Driver2TyresLow, second)
@@ -145,12 +145,12 @@ public sealed class TutorialScreen : Component
         }
         if ((mDilemmaTimer += Clock.RealDelta) < mDilemmaCooldown) return;
         mDilemmaTimer = 0;
-        Of(kind)?.Show(widget.vehicle!);
+        DilemmaOf(kind)?.Show(widget.vehicle!);
 
         static bool Gone(UISessionDriverWidget widget) => Needs(widget, Balance.TutorialTyresDilemmaPercentage);
         static bool Needs(UISessionDriverWidget widget, float below) =>
             widget.vehicle is { IsGoingToPit: false, IsInPitLane: false, IsOut: false, HasFinished: false } car && car.TyreCondition <= below;
     }
 
-    private TutorialDilemma? Of(TutorialDilemma.SessionDilemma kind) => mTutorialDilemmas.Find(dilemma => dilemma.dilemmaType == kind);
+    private TutorialDilemma? DilemmaOf(TutorialDilemma.SessionDilemma kind) => mTutorialDilemmas.Find(dilemma => dilemma.dilemmaType == kind);
 }

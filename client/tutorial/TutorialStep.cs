@@ -76,9 +76,9 @@ public class TutorialStep : Tutorial
         if (mustWaitToCloseDialogBox && (UIManager.instance.dialogBoxManager.IsDialogOpen()
             || UIManager.instance.currentScreen is HomeScreen && Game.instance.popupNotificationQueue.HasUnshownNotifications)) return false;
         if (sessionEvent != TutorialManager.TutorialSessionEventTriggered.None) return sessionEvent == Manager.sessionEventTriggered;
-        var place = Game.instance.player.playerChampionshipData;
+        var progress = Game.instance.player.playerChampionshipData;
         return sandboxStateRequirement == SandboxStateCompletionRequirement.None
-            || place.currentSeriesID >= (int)sandboxStateRequirement && !place.shouldShowSeriesSelect;
+            || progress.currentSeriesID >= (int)sandboxStateRequirement && !progress.shouldShowSeriesSelect;
     }
 
     // ---- Done ----
@@ -121,14 +121,14 @@ public class TutorialStep : Tutorial
             case OnCompleteAction.ChangeScreen:
                 UIManager.instance.dialogBoxManager.HideAll(true);
                 UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screenToChangeTo));
-                GoOnWhen(() => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screenToChangeTo);
+                ContinueWhen(() => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screenToChangeTo);
                 return;
 
             case OnCompleteAction.GoToRace1:
                 Manager.sessionTutorialId = TutorialManager.TUTORIAL_INTRO;
                 Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionship), null);
                 team.SetupTutorialTeam(true);
-                GoOnWhen(() => !team.isSubmittingTeam, () => Game.instance.stateManager.SetState(EGameState.TutorialSessionState));
+                ContinueWhen(() => !team.isSubmittingTeam, () => Game.instance.stateManager.SetState(EGameState.TutorialSessionState));
                 return;
 
             case OnCompleteAction.GoToRace2: GoRacing(TutorialManager.RACE_1, 0); break;
@@ -158,7 +158,7 @@ public class TutorialStep : Tutorial
 
             case OnCompleteAction.SubmitTeam:
                 team.SubmitTeam();
-                GoOnWhen(() => !team.isSubmittingTeam);
+                ContinueWhen(() => !team.isSubmittingTeam);
                 return;
 
             case OnCompleteAction.BuildHQ:
@@ -196,13 +196,13 @@ public class TutorialStep : Tutorial
     }
 
     /// <summary>Waits until the condition holds, then runs the next action, even if the page under the step has been closed meanwhile.</summary>
-    private void GoOnWhen(Func<bool> holds, Action? then = null)
+    private void ContinueWhen(Func<bool> condition, Action? then = null)
     {
         Game.instance.RunRoutine(Steps());
         IEnumerator<Wait> Steps()
         {
             yield return Wait.Frame;
-            yield return Wait.Until(holds);
+            yield return Wait.Until(condition);
             GoToNextShutdownState();
             then?.Invoke();
         }
@@ -226,13 +226,13 @@ public class TutorialStep : Tutorial
         BackendCalls.Send(server => server.Tutorials_OnTutorialSeen(new() { tutorialID = mTutorialData.Id, itemChoiceId = optionChoiceId }), seen =>
         {
             mCanMoveToNextShutdownState = true;
-            Take(seen);
+            Apply(seen);
             GoToNextShutdownState();
         }, () =>
         {
             mCanMoveToNextShutdownState = true;
             GoToNextShutdownState();
-        }, error: error =>
+        }, onError: error =>
         {
             mCanMoveToNextShutdownState = true;
             mTutorialData.isSeen = false;
@@ -246,7 +246,7 @@ public class TutorialStep : Tutorial
     protected virtual void OnRefused() { }
 
     /// <summary>Adds what the backend has given for the step to the player's cards, items and money.</summary>
-    private static void Take(TutorialSeenResponse seen)
+    private static void Apply(TutorialSeenResponse seen)
     {
         var inventory = Game.instance.inventoryManager;
         inventory.AddInventoryItems(seen.UserItemResponse);
@@ -287,12 +287,12 @@ public class TutorialStep : Tutorial
     /// </summary>
     private IEnumerator<Wait> WaitForAnswer()
     {
-        const float patience = 8;
+        const float timeout = 8;
         var dialogs = UIManager.instance.dialogBoxManager;
         foreach (var type in new[] { typeof(DilemmaDialogBox), typeof(TweetDialogBox) })
         {
             var since = Clock.Time;
-            yield return Wait.Until(() => IsOpen(type) || Clock.Time - since > (type == typeof(TweetDialogBox) ? 1.5f : patience));
+            yield return Wait.Until(() => IsOpen(type) || Clock.Time - since > (type == typeof(TweetDialogBox) ? 1.5f : timeout));
             yield return Wait.Until(() => !IsOpen(type) && dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.IsActive() != true);
         }
         UnPause();

@@ -204,10 +204,10 @@ public sealed class TutorialTooltip : Tooltip
     /// </summary>
     private void Place()
     {
-        var (place, canvas) = (Node.Rect.PlaceOf(mControl!.Rect), Node.Rect.Size);
-        openButton.Node.Rect.TopLeft(Math.Min(place.Right - 4, canvas.X - Size - 4), place.Top - Size + 4, Size, Size);
-        var below = place.Bottom + Away + Height + Edge < canvas.Y;
-        tutorial.Rect.TopLeft(Math.Clamp(place.Right - Width, Edge, canvas.X - Width - Edge), below ? place.Bottom + Away : place.Top - Away - Height, Width, Height);
+        var (bounds, canvas) = (Node.Rect.PlaceOf(mControl!.Rect), Node.Rect.Size);
+        openButton.Node.Rect.TopLeft(Math.Min(bounds.Right - 4, canvas.X - Size - 4), bounds.Top - Size + 4, Size, Size);
+        var below = bounds.Bottom + Away + Height + Edge < canvas.Y;
+        tutorial.Rect.TopLeft(Math.Clamp(bounds.Right - Width, Edge, canvas.X - Width - Edge), below ? bounds.Bottom + Away : bounds.Top - Away - Height, Width, Height);
     }
 }
 
@@ -228,7 +228,7 @@ public sealed class TutorialButton : UIElement
         (mRing.CatchesTouches, mRing.Painter) = (false, (canvas, rect) => canvas.Outline(rect, mIsOpen ? Theme.DangerTop : Theme.Amber, 2, rect.Width / 2));
         new Ui(button.Node).Put("Field", out mField).Fill();
         mField.Node.MoveToBack();
-        (mField.CatchesTouches, mField.Painter) = (false, (canvas, rect) => canvas.Fill(rect, mIsOpen ? Theme.DangerFoot : Theme.Ink2, rect.Width / 2));
+        (mField.CatchesTouches, mField.Painter) = (false, (canvas, rect) => canvas.Fill(rect, mIsOpen ? Theme.DangerFoot : Theme.Dark2, rect.Width / 2));
     }
 
     public void Setup() => Show(false);

@@ -26,7 +26,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
         ui.Box(band =>
         {
             band.Put<Graphic>("Band", out var field).Fill();
-            (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Ink0.Alpha(.72f)));
+            (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark0.Alpha(.72f)));
             band.Text(out mWords, "", TextStyles.Banner, align: Align.Centre).Fill();
             mWords.CatchesTouches = false;
         }).AlongTop(220, High).As(out var words);

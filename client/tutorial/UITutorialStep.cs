@@ -23,17 +23,17 @@ public class UITutorialStep : TutorialStep
     public Label headerText, bodyText, personName, personJob, invalidNameReason;
     public TextInput teamName;
 
-    private AuthoredTutorialStep mRow = new();
+    private AuthoredTutorialStep mStep = new();
     private string mHeaderLocID = "", mBodyLocID = "", mCachedTeamName = "";
     private bool mIsLaidOut, mIsClosing, mPointsAtControl, mCanConfirm;
-    private float mTimeShowing, mMissing;
+    private float mTimeShowing, mMissingSince;
     private SKRect mPlaced;
     private System.Numerics.Vector2 mCanvas;
     private Node mPanel = null!, mNameField = null!;
-    private Label mConfirms = null!;
+    private Label mConfirmLabel = null!;
     private UIFormulaEPrincipal mRival = null!;
     private Graphic mArrow = null!;
-    private Animator mMoves = null!;
+    private Animator mAnimator = null!;
 
     public CompletionMethod completionMethod { get; private set; }
 
@@ -41,8 +41,8 @@ public class UITutorialStep : TutorialStep
     private bool IsSilent => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
 
     public override bool IsClosing => mIsClosing;
-    public bool EndsWithMoment => mRow.Until is TutorialEnd.MomentGone or TutorialEnd.DepartmentLevelled or TutorialEnd.Built;
-    public override bool IsPointless => mRow.Until switch
+    public bool EndsWithMoment => mStep.Until is TutorialEnd.MomentGone or TutorialEnd.DepartmentLevelled or TutorialEnd.Built;
+    public override bool IsPointless => mStep.Until switch
     {
         TutorialEnd.Joined => Game.instance.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
         TutorialEnd.PartOrdered or TutorialEnd.Built => HasOrderedPart,
@@ -61,7 +61,7 @@ public class UITutorialStep : TutorialStep
     /// <summary>Takes what its row says. The panel itself is made when it is first needed.</summary>
     public void Setup(AuthoredTutorialStep row)
     {
-        mRow = row;
+        mStep = row;
         (mID, DEBUG_LABEL, screenToChangeTo, completionMethod) = (row.Id, row.Label, row.ChangeTo, row.Completion);
         (animationStepID, mustHaveFinishedRace, mustWaitToCloseDialogBox) = (row.AnimationStage, row.HaveFinishedRace, row.WaitForDialogs);
         (sessionEvent, sandboxStateRequirement) = (row.SessionEvent, row.Sandbox);
@@ -109,18 +109,18 @@ public class UITutorialStep : TutorialStep
                 (bodyText.Wrap, bodyText.Vertical) = (true, Align.Start);
                 words.Box(field => field.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 0, 8)).Tall(48).As(out mNameField).Hidden();
                 teamName.Label!.Plain = true;
-                words.Row(foot =>
+                words.Row(footer =>
                 {
-                    foot.Add(out tutorialToggleHolder).Tall(48).Grow();
-                    foot.TextLine(out invalidNameReason, "", TextColour.Bad).Tall(48).Grow().ShrinkToFit(11).As(out invalidNameContainer);
+                    footer.Add(out tutorialToggleHolder).Tall(48).Grow();
+                    footer.TextLine(out invalidNameReason, "", TextColour.Bad).Tall(48).Grow().ShrinkToFit(11).As(out invalidNameContainer);
                     (invalidNameReason.Wrap, invalidNameReason.Vertical) = (true, Align.Centre);
-                    foot.Main(out gotItButton, Texts.TutorialGotIt, "").Wide(150).Label(out mConfirms);
+                    footer.Main(out gotItButton, Texts.TutorialGotIt, "").Wide(150).Label(out mConfirmLabel);
                 }, 12, Align.End).Tall(48);
             }, 4).Fill(SpeakerWide + 20, 16, 16, 14);
             panel.Add(out mRival).Hidden();
         }, "Panel").As(out mPanel);
-        mMoves = mPanel.Add<Animator>().Add(AnimationHashes.RunOutroAnim, Motions.Leave).At(AnimationHashes.RunOutroAnim, 1, () => Node.SetActive(false));
-        mMoves.DefaultState = "Enter";
+        mAnimator = mPanel.Add<Animator>().Add(AnimationHashes.RunOutroAnim, Motions.Leave).At(AnimationHashes.RunOutroAnim, 1, () => Node.SetActive(false));
+        mAnimator.DefaultState = "Enter";
         ui.Put("Arrow", out mArrow);
         mArrow.CatchesTouches = false;
         mArrow.Painter = static (canvas, rect) =>
@@ -139,7 +139,7 @@ public class UITutorialStep : TutorialStep
             ui.Put(name, out Graphic graphic).Fill().As(out blocker).Hidden();
             graphic.Painter = (canvas, rect) =>
             {
-                if (IsAlone) canvas.Fill(rect, Theme.Ink0.Alpha(.56f));
+                if (IsAlone) canvas.Fill(rect, Theme.Dark0.Alpha(.56f));
             };
         }
     }
@@ -148,7 +148,7 @@ public class UITutorialStep : TutorialStep
     /// Whether the step points at nothing on the home page or on the page where the player chooses
     /// his car. That page is then darkened, so that nothing there looks as if it could be pressed.
     /// </summary>
-    private bool IsAlone => mRow.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen) && mPanel.ActiveSelf && !highlightMask.Node.ActiveSelf && !buttonMask.Node.ActiveSelf;
+    private bool IsAlone => mStep.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen) && mPanel.ActiveSelf && !highlightMask.Node.ActiveSelf && !buttonMask.Node.ActiveSelf;
 
     private void EnsureLayout()
     {
@@ -161,32 +161,32 @@ public class UITutorialStep : TutorialStep
 
     public override bool CanShow(int inID)
     {
-        if (!base.CanShow(inID) || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numGuidedRaces < mRow.AfterRaces) return false;
-        if (mRow is { Until: TutorialEnd.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelled)
+        if (!base.CanShow(inID) || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numGuidedRaces < mStep.AfterRaces) return false;
+        if (mStep is { Until: TutorialEnd.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelled)
         {
             // Skips the step if no department has been levelled up, because the player would pay for a part that is no better.
             Manager.SetTutorialSeen(inID);
             return false;
         }
         EnsureLayout();
-        TutorialControls.Mark(mRow);
-        mPointsAtControl = mRow.Control.Length > 0 && buttonMask.TrySetupTarget(inID);
-        if (mRow.Control.Length == 0 || mPointsAtControl) return true;
+        TutorialControls.Mark(mStep);
+        mPointsAtControl = mStep.Control.Length > 0 && buttonMask.TrySetupTarget(inID);
+        if (mStep.Control.Length == 0 || mPointsAtControl) return true;
 
         // The page may still be creating the control. If it doesn't appear, the step
         // is shown without pointing at anything, so that the player isn't stuck.
-        const float patience = 2;
-        mMissing = mMissing == 0 ? (float)Clock.Time : mMissing;
-        if (Clock.Time - mMissing < patience) return false;
-        Debug.LogWarning($"Tutorial step {inID} can't find {mRow.Control}.");
+        const float timeout = 2;
+        mMissingSince = mMissingSince == 0 ? (float)Clock.Time : mMissingSince;
+        if (Clock.Time - mMissingSince < timeout) return false;
+        Debug.LogWarning($"Tutorial step {inID} can't find {mStep.Control}.");
         return true;
     }
 
     public override void Show(TutorialData inData)
     {
         base.Show(inData);
-        (mTimeShowing, mMissing, mIsClosing) = (0, 0, true);
-        if (mRow.Delay <= 0)
+        (mTimeShowing, mMissingSince, mIsClosing) = (0, 0, true);
+        if (mStep.Delay <= 0)
         {
             Reveal();
             return;
@@ -196,7 +196,7 @@ public class UITutorialStep : TutorialStep
         IEnumerator<Wait> Later()
         {
             var since = Clock.RealTime;
-            yield return Wait.Until(() => Clock.RealTime - since >= mRow.Delay);
+            yield return Wait.Until(() => Clock.RealTime - since >= mStep.Delay);
             if (isOn) Reveal();
         }
     }
@@ -206,10 +206,10 @@ public class UITutorialStep : TutorialStep
         mIsClosing = false;
         delayBlocker.SetActive(false);
         backgroundMask.SetActive(false);
-        backgroundBlocker.SetActive(!mRow.Free && !IsSilent);
+        backgroundBlocker.SetActive(!mStep.Free && !IsSilent);
         if (Manager.isRunningSessionTutorial) AudioManager.instance.StopCarsAmbience();
 
-        if (mRow.Highlight.Length > 0 && highlightMask.TrySetupTarget(mTutorialData.Id)) highlightMask.Show();
+        if (mStep.Highlight.Length > 0 && highlightMask.TrySetupTarget(mTutorialData.Id)) highlightMask.Show();
         else highlightMask.Hide();
         var options = mTutorialData.optionData;
         var names = optionalOnCompleteActions.Contains(OnCompleteAction.SetTeamName);
@@ -222,7 +222,7 @@ public class UITutorialStep : TutorialStep
         else buttonMask.Hide();
         gotItButton.SetActive(!mPointsAtControl && completionMethod == CompletionMethod.UserInput);
         tutorialToggleHolder.SetActive(options.Count > 0);
-        if (options.Count > 0) tutorialToggleHolder.Setup(options, mRow.OptionTexts, OnOptionToggled);
+        if (options.Count > 0) tutorialToggleHolder.Setup(options, mStep.OptionTexts, OnOptionToggled);
         mNameField.SetActive(names);
         mCachedTeamName = "";
         invalidNameContainer.SetActive(false);
@@ -232,9 +232,9 @@ public class UITutorialStep : TutorialStep
             Input.Focus = teamName;
         }
         mPanel.SetActive(mBodyLocID.Length > 0);
-        mMoves.SetBool(AnimationHashes.RunOutroAnim, false);
-        mRival.SetActive(mRow.Rival);
-        mConfirms.SetLocalisedText(mRow.Confirm.Length > 0 ? KeyOf(mRow.Confirm) : Texts.TutorialGotIt);
+        mAnimator.SetBool(AnimationHashes.RunOutroAnim, false);
+        mRival.SetActive(mStep.Rival);
+        mConfirmLabel.SetLocalisedText(mStep.Confirm.Length > 0 ? KeyOf(mStep.Confirm) : Texts.TutorialGotIt);
         ShowTexts();
         if (mPanel.ActiveSelf) ShowSpeaker();
         Place(names || options.Count > 0 || gotItButton.Node.ActiveSelf);
@@ -265,7 +265,7 @@ public class UITutorialStep : TutorialStep
 
     private void ShowSpeaker()
     {
-        var driver = mRow.SubjectDriver ? Manager.given.selectedDriver as DriverInventoryItem ?? Game.instance.player.team.driver1 : null;
+        var driver = mStep.SubjectDriver ? Manager.given.selectedDriver as DriverInventoryItem ?? Game.instance.player.team.driver1 : null;
         talmarImage.SetActive(driver == null);
         driverPortrait.SetActive(driver != null);
         if (driver != null)
@@ -282,33 +282,33 @@ public class UITutorialStep : TutorialStep
     }
 
     /// <summary>Puts the panel beside what it points at, on the first side with enough room, or at the bottom of the page if there is none.</summary>
-    private void Place(bool hasFoot)
+    private void Place(bool hasFooter)
     {
         var canvas = mCanvas = Node.Rect.Size;
-        var height = hasFoot ? High : Low;
+        var height = hasFooter ? High : Low;
         mPanel.Rect.TopLeft(0, 0, Width, height);
-        gotItButton.Node.Parent!.SetActive(hasFoot);
+        gotItButton.Node.Parent!.SetActive(hasFooter);
         var mask = buttonMask.Node.ActiveSelf ? buttonMask : highlightMask;
         mArrow.SetActive(mask.Node.ActiveSelf);
         if (!mask.Node.ActiveSelf)
         {
-            var y = Edge + (canvas.Y - height - 2 * Edge) * mRow.Height;
-            mPanel.Rect.TopLeft(mRow.Aside ? canvas.X - Width - Edge : (canvas.X - Width) / 2, y, Width, height);
+            var y = Edge + (canvas.Y - height - 2 * Edge) * mStep.Height;
+            mPanel.Rect.TopLeft(mStep.Aside ? canvas.X - Width - Edge : (canvas.X - Width) / 2, y, Width, height);
             mRival.Node.Rect.TopLeft(Width - 300, height + 8, 300, 72);
             return;
         }
-        var place = mPlaced = mask.highlightImage.Place();
-        var free = place;
-        if (mRow.Beside.Length > 0 && TutorialControls.Find(mRow.Beside) is { Active: true } choice) free.Union(mask.highlightImage.Node.Rect.PlaceOf(choice.Rect));
+        var bounds = mPlaced = mask.highlightImage.Place();
+        var free = bounds;
+        if (mStep.Beside.Length > 0 && TutorialControls.Find(mStep.Beside) is { Active: true } choice) free.Union(mask.highlightImage.Node.Rect.PlaceOf(choice.Rect));
         var head = Person - Low + 8;    // the speaker's head stands out of the panel
-        var left = Math.Clamp(place.MidX - Width * .62f, Edge, canvas.X - Width - Edge);
-        var top = Math.Clamp(place.MidY - height / 2, Edge + head, canvas.Y - height - Edge);
+        var left = Math.Clamp(bounds.MidX - Width * .62f, Edge, canvas.X - Width - Edge);
+        var top = Math.Clamp(bounds.MidY - height / 2, Edge + head, canvas.Y - height - Edge);
         // The panel can be nearer to a choice around the control than to the control itself, because the arrow has room inside the choice.
-        if (free.Top - (free == place ? Away : Near) - height - head > 0) Stand(left, Math.Max(head, free.Top - Away - height), place.MidX, place.Top - Away / 2, 0);
-        else if (place.Top - Away - height - head > 0) Stand(left, place.Top - Away - height, place.MidX, place.Top - Away / 2, 0);
-        else if (place.Bottom + Away + head + height + Edge < canvas.Y) Stand(left, place.Bottom + Away + head, place.MidX, place.Bottom + Away / 2, 180);
-        else if (place.Left - Away - Width > Edge) Stand(place.Left - Away - Width, top, place.Left - Away / 2, place.MidY, -90);
-        else if (place.Right + Away + Width + Edge < canvas.X) Stand(place.Right + Away, top, place.Right + Away / 2, place.MidY, 90);
+        if (free.Top - (free == bounds ? Away : Near) - height - head > 0) Stand(left, Math.Max(head, free.Top - Away - height), bounds.MidX, bounds.Top - Away / 2, 0);
+        else if (bounds.Top - Away - height - head > 0) Stand(left, bounds.Top - Away - height, bounds.MidX, bounds.Top - Away / 2, 0);
+        else if (bounds.Bottom + Away + head + height + Edge < canvas.Y) Stand(left, bounds.Bottom + Away + head, bounds.MidX, bounds.Bottom + Away / 2, 180);
+        else if (bounds.Left - Away - Width > Edge) Stand(bounds.Left - Away - Width, top, bounds.Left - Away / 2, bounds.MidY, -90);
+        else if (bounds.Right + Away + Width + Edge < canvas.X) Stand(bounds.Right + Away, top, bounds.Right + Away / 2, bounds.MidY, 90);
         else Stand((canvas.X - Width) / 2, canvas.Y - height - Edge, 0, 0, null);
 
         void Stand(float x, float y, float tipX, float tipY, float? turn)
@@ -336,7 +336,7 @@ public class UITutorialStep : TutorialStep
         {
             if (inOption.nextBodyId.Length > 0) step.SetBodyID(KeyOf(inOption.nextBodyId));
             if (inOption.nextHeaderId.Length > 0) step.SetHeaderID(KeyOf(inOption.nextHeaderId));
-            if (inOption.optionId < mRow.OptionTyres.Length) Manager.GetTutorialData(next)!.recommendedTyres = [mRow.OptionTyres[inOption.optionId], mRow.OptionTyres[inOption.optionId]];
+            if (inOption.optionId < mStep.OptionTyres.Length) Manager.GetTutorialData(next)!.recommendedTyres = [mStep.OptionTyres[inOption.optionId], mStep.OptionTyres[inOption.optionId]];
         }
         SetGotitInteractable(true);
         optionChoiceId = inOption.optionId;
@@ -390,7 +390,7 @@ public class UITutorialStep : TutorialStep
 
         mTimeShowing += Clock.RealDelta;
         // Pressing anywhere confirms the step, except on a panel with answers: that press may have been meant for one of them.
-        var anywhere = mPanel.ActiveSelf && gotItButton.Node.Active && gotItButton.Interactable && !mNameField.ActiveSelf && !mRow.Free
+        var anywhere = mPanel.ActiveSelf && gotItButton.Node.Active && gotItButton.Interactable && !mNameField.ActiveSelf && !mStep.Free
             && !(tutorialToggleHolder.Node.ActiveSelf && mPanel.Rect.Contains(Input.Pointer));
         if (!anywhere || mIsClosing || mTimeShowing <= Game.instance.titleDataManager.balanceDataTable.tutorialStepTimeClickAnywhere || !Input.Pressed) return;
         mTimeShowing = 0;
@@ -468,7 +468,7 @@ public class UITutorialStep : TutorialStep
             // The page can be used again while the panel is still fading out.
             OnHidden();
             foreach (var child in Node.Children) child.SetActive(child == mPanel);
-            mMoves.SetBool(AnimationHashes.RunOutroAnim, true);
+            mAnimator.SetBool(AnimationHashes.RunOutroAnim, true);
         }
         else base.Hide();
         UIManager.instance.currentScreen?.UpdateTutorialLocks();
@@ -485,7 +485,7 @@ public class UITutorialStep : TutorialStep
 /// <summary>The answers that a step offers.</summary>
 public sealed class UITutorialStepToggleHolder : UIElement
 {
-    private const int Most = 2;
+    private const int Max = 2;
 
     public TutorialOptionButton[] dialogBoxButtons;
     public ToggleGroup toggleGroup;
@@ -493,7 +493,7 @@ public sealed class UITutorialStepToggleHolder : UIElement
     protected override void Layout(Ui ui)
     {
         toggleGroup = ui.Node.Add<ToggleGroup>();
-        ui.Row(row => dialogBoxButtons = row.Many<TutorialOptionButton>(Most), 8, stretch: true).Fill();
+        ui.Row(row => dialogBoxButtons = row.Many<TutorialOptionButton>(Max), 8, stretch: true).Fill();
     }
 
     public void Setup(List<TutorialOptionData> inOptions, IReadOnlyList<string> texts, Action<TutorialOptionData> inChosen)

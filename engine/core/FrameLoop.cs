@@ -7,7 +7,7 @@ internal sealed class FrameLoop
 
     private readonly List<Component> _running = [], _new = [];
     private readonly List<Routine> _routines = [];
-    private readonly List<Node> _graves = [];
+    private readonly List<Node> _destroyed = [];
     private bool _unsorted;
 
     public void Add(Component component)
@@ -34,14 +34,14 @@ internal sealed class FrameLoop
         Resume(endOfFrame: false);
         for (var i = 0; i < count; i++)
             if (_running[i] is Animator { Running: true } animator) animator.Advance();
-        FitIn(_running, count);
+        InsertSorted(_running, count);
     }
 
     /// <summary>
     /// Runs the late frames. The page is laid out again before each <see cref="Component.FrameOrder"/>, because
     /// components of an earlier one may have changed it, and those of a later one fit themselves to it.
     /// </summary>
-    private static void FitIn(IReadOnlyList<Component> components, int count)
+    private static void InsertSorted(IReadOnlyList<Component> components, int count)
     {
         for (var i = 0; i < count; i++)
         {
@@ -62,7 +62,7 @@ internal sealed class FrameLoop
             if (component.Running) component.Begin();
         foreach (var component in came)
             if (component.Running) component.Call(Component.Callbacks.Frame);
-        FitIn(came, came.Length);
+        InsertSorted(came, came.Length);
         return true;
     }
 
@@ -75,11 +75,11 @@ internal sealed class FrameLoop
     public void EndFrame()
     {
         Resume(endOfFrame: true);
-        for (var i = 0; i < _graves.Count; i++) _graves[i].Removed();
-        _graves.Clear();
+        for (var i = 0; i < _destroyed.Count; i++) _destroyed[i].Removed();
+        _destroyed.Clear();
     }
 
-    public void Bury(Node node) => _graves.Add(node);
+    public void Bury(Node node) => _destroyed.Add(node);
 
     public Routine Start(Component owner, IEnumerator<Wait> steps)
     {

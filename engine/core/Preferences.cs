@@ -14,13 +14,13 @@ public static class Preferences
     public static bool Has(string key) => Store.Values.ContainsKey(key);
     public static void Delete(string key) => Store.Remove(key);
 
-    public static int GetInt(string key, int otherwise = 0) =>
-        int.TryParse(Store.Values.GetValueOrDefault(key), CultureInfo.InvariantCulture, out var value) ? value : otherwise;
+    public static int GetInt(string key, int fallback = 0) =>
+        int.TryParse(Store.Values.GetValueOrDefault(key), CultureInfo.InvariantCulture, out var value) ? value : fallback;
 
-    public static float GetFloat(string key, float otherwise = 0) =>
-        float.TryParse(Store.Values.GetValueOrDefault(key), CultureInfo.InvariantCulture, out var value) ? value : otherwise;
+    public static float GetFloat(string key, float fallback = 0) =>
+        float.TryParse(Store.Values.GetValueOrDefault(key), CultureInfo.InvariantCulture, out var value) ? value : fallback;
 
-    public static string GetText(string key, string otherwise = "") => Store.Values.GetValueOrDefault(key, otherwise);
+    public static string GetText(string key, string fallback = "") => Store.Values.GetValueOrDefault(key, fallback);
 
     public static void SetInt(string key, int value) => Store.Set(key, value.ToString(CultureInfo.InvariantCulture));
     public static void SetText(string key, string value) => Store.Set(key, value);

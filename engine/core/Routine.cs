@@ -18,7 +18,7 @@ public readonly struct Wait
 
     public static Wait Until(Routine routine) => new() { What = Kind.Routine, Other = routine };
 
-    public static Wait Until(Func<bool> holds) => new() { What = Kind.Condition, Other = holds };
+    public static Wait Until(Func<bool> condition) => new() { What = Kind.Condition, Other = condition };
 }
 
 /// <summary>Steps that spread over frames.</summary>

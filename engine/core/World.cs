@@ -118,8 +118,8 @@ public sealed partial class World : IDisposable
 
     internal int QualityLevel = 1;
     internal bool DrawsInFull;
-    internal readonly RenderQualityGovernor Thrift = new();
-    internal readonly ResolutionScaler Sharpness = new();
+    internal readonly RenderQualityGovernor QualityGovernor = new();
+    internal readonly ResolutionScaler ResolutionScaler = new();
 
     /// <summary>How much is stored on the graphics card.</summary>
     public readonly GpuMemoryUse GpuMemory = new();
@@ -209,14 +209,14 @@ public sealed partial class World : IDisposable
 
     /// <summary>Lets frames pass until something holds.</summary>
     /// <returns>Whether it held before the frames ran out.</returns>
-    public bool RunUntil(Func<bool> holds, int atMost = 900)
+    public bool RunUntil(Func<bool> condition, int atMost = 900)
     {
         for (var i = 0; i < atMost; i++)
         {
-            if (holds()) return true;
+            if (condition()) return true;
             Frame();
         }
-        return holds();
+        return condition();
     }
 
     /// <summary>Draws every canvas, in sorting order.</summary>
@@ -227,18 +227,18 @@ public sealed partial class World : IDisposable
         Canvases.Draw(this, canvas);
     }
 
-    private const float Patience = .5f;
-    private double _heldSince = -Patience;
+    private const float Timeout = .5f;
+    private double _heldSince = -Timeout;
 
     /// <summary>
     /// Whether the window goes on showing its last picture, for half a second at most, because the new page
     /// isn't complete yet. 3D scenes stand still, too: they would leave out what the new page's panels hide.
     /// </summary>
-    public bool IsPictureHeld => HeldFor < Patience;
+    public bool IsPictureHeld => HeldFor < Timeout;
 
     public double HeldFor => Clock.RealTime - _heldSince;
     public void HoldPicture() => _heldSince = Clock.RealTime;
-    public void ShowPicture() => _heldSince = -Patience;
+    public void ShowPicture() => _heldSince = -Timeout;
 
     /// <summary>Updates a picture of the interface. It has to hold all earlier updates, because only what has changed since is drawn.</summary>
     /// <returns>Whether anything was drawn.</returns>

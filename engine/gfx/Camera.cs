@@ -11,8 +11,8 @@ public enum CameraClear { Sky, Color, Nothing }
 /// </summary>
 public sealed class Camera : Component
 {
-    private Vector3 _from, _now;
-    private Quaternion _turnFrom, _turnNow;
+    private Vector3 _previousPosition, _currentPosition;
+    private Quaternion _previousRotation, _currentRotation;
     private long _moved = -2;
 
     /// <summary>Degrees from the lower to the upper edge.</summary>
@@ -151,12 +151,12 @@ public sealed class Camera : Component
         var clock = World.Current.Clock;
         if (_moved != clock.Frame)
         {
-            var follows = _moved == clock.Frame - 1 && Vector3.DistanceSquared(position, _now) < 900
-                && MathF.Abs(Quaternion.Dot(rotation, _turnNow)) > 0.9f;
-            (_from, _turnFrom) = follows ? (_now, _turnNow) : (position, rotation);
+            var follows = _moved == clock.Frame - 1 && Vector3.DistanceSquared(position, _currentPosition) < 900
+                && MathF.Abs(Quaternion.Dot(rotation, _currentRotation)) > 0.9f;
+            (_previousPosition, _previousRotation) = follows ? (_currentPosition, _currentRotation) : (position, rotation);
             _moved = clock.Frame;
         }
-        (_now, _turnNow) = (position, rotation);
-        return (Vector3.Lerp(_from, position, clock.Blend), Quaternion.Slerp(_turnFrom, rotation, clock.Blend));
+        (_currentPosition, _currentRotation) = (position, rotation);
+        return (Vector3.Lerp(_previousPosition, position, clock.Blend), Quaternion.Slerp(_previousRotation, rotation, clock.Blend));
     }
 }

@@ -85,22 +85,22 @@ internal static unsafe class Gl
     public static bool IsFrameComplete => CheckFramebufferCall(0x8D40) == 0x8CD5;
 
     /// <summary>Copies a part of one framebuffer into another. Several samples a pixel are mixed into one; a single one is copied to all.</summary>
-    public static void Copy(uint from, uint to, SKRectI part, uint what)
+    public static void Copy(uint from, uint to, SKRectI part, uint mask)
     {
         DisableCall(ScissorTest);
         BindFramebufferCall(0x8CA8, from);
         BindFramebufferCall(0x8CA9, to);
-        BlitFramebufferCall(part.Left, part.Top, part.Right, part.Bottom, part.Left, part.Top, part.Right, part.Bottom, what, 0x2600);
+        BlitFramebufferCall(part.Left, part.Top, part.Right, part.Bottom, part.Left, part.Top, part.Right, part.Bottom, mask, 0x2600);
         BindFramebufferCall(0x8D40, to);
     }
 
-    public static void Enable(uint what) => EnableCall(what);
-    public static void Disable(uint what) => DisableCall(what);
+    public static void Enable(uint capability) => EnableCall(capability);
+    public static void Disable(uint capability) => DisableCall(capability);
 
-    public static void Set(uint what, bool on)
+    public static void Set(uint capability, bool on)
     {
-        if (on) EnableCall(what);
-        else DisableCall(what);
+        if (on) EnableCall(capability);
+        else DisableCall(capability);
     }
 
     public static void FrontFace(uint winding) => FrontFaceCall(winding);
@@ -118,7 +118,7 @@ internal static unsafe class Gl
         ReadBufferCall(0);
     }
 
-    public static void Clear(uint what) => ClearCall(what);
+    public static void Clear(uint mask) => ClearCall(mask);
     /// <summary>Opacity always adds up, so that pictures with a transparent background come out right.</summary>
     public static void BlendFunc(uint source, uint target)
     {

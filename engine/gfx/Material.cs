@@ -12,15 +12,15 @@ public class MaterialValues
 
     internal long Version { get; private protected set; }
 
-    public void Set(string name, float value) => Put(name, value);
-    public void Set(string name, Vector2 value) => Put(name, value);
-    public void Set(string name, Vector3 value) => Put(name, value);
-    public void Set(string name, Vector4 value) => Put(name, value);
-    public void Set(string name, SKColor value) => Put(name, Colors.Linear(value));
-    public void Set(string name, Matrix4x4 value) => Put(name, value);
-    public void Set(string name, Texture value) => Put(name, value);
+    public void Set(string name, float value) => SetValue(name, value);
+    public void Set(string name, Vector2 value) => SetValue(name, value);
+    public void Set(string name, Vector3 value) => SetValue(name, value);
+    public void Set(string name, Vector4 value) => SetValue(name, value);
+    public void Set(string name, SKColor value) => SetValue(name, Colors.Linear(value));
+    public void Set(string name, Matrix4x4 value) => SetValue(name, value);
+    public void Set(string name, Texture value) => SetValue(name, value);
 
-    public float GetFloat(string name, float otherwise = 0) => Values.GetValueOrDefault(name) is float value ? value : otherwise;
+    public float GetFloat(string name, float fallback = 0) => Values.GetValueOrDefault(name) is float value ? value : fallback;
     public Vector4 GetVector(string name) => Values.GetValueOrDefault(name) is Vector4 value ? value : default;
     public Texture? GetTexture(string name) => Values.GetValueOrDefault(name) as Texture;
     public bool Has(string name) => Values.ContainsKey(name);
@@ -30,7 +30,7 @@ public class MaterialValues
         if (Values.Remove(name)) Version++;
     }
 
-    private void Put<T>(string name, T value) where T : notnull
+    private void SetValue<T>(string name, T value) where T : notnull
     {
         if (Values.TryGetValue(name, out var before) && before is T same && EqualityComparer<T>.Default.Equals(same, value)) return;
         Values[name] = value;

@@ -179,16 +179,16 @@ public struct Instance
         var (a, b) = (ToLocal(from), ToLocal(to));
         var beside = new Vector3(margin / Scale, 0, margin / Scale);
         var (low, high) = (mesh.Min - beside, mesh.Max + beside);
-        var way = b - a;
+        var offset = b - a;
         var (enter, leave) = (0f, 1f);
         for (var axis = 0; axis < 3; axis++)
         {
-            if (MathF.Abs(way[axis]) < 1e-6f)
+            if (MathF.Abs(offset[axis]) < 1e-6f)
             {
                 if (a[axis] < low[axis] || a[axis] > high[axis]) return false;
                 continue;
             }
-            var (first, second) = ((low[axis] - a[axis]) / way[axis], (high[axis] - a[axis]) / way[axis]);
+            var (first, second) = ((low[axis] - a[axis]) / offset[axis], (high[axis] - a[axis]) / offset[axis]);
             enter = Math.Max(enter, Math.Min(first, second));
             leave = Math.Min(leave, Math.Max(first, second));
         }

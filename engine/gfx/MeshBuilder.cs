@@ -230,9 +230,9 @@ public sealed class MeshBuilder
         {
             // Spread over the half sphere, but denser towards its top, because light from there counts more.
             var height = MathF.Sqrt(1 - (i + 0.5f) / rays);
-            var turn = i * 2.399963f;
+            var angle = i * 2.399963f;
             var radius = MathF.Sqrt(1 - height * height);
-            directions[i] = new(radius * MathF.Cos(turn), height, radius * MathF.Sin(turn));
+            directions[i] = new(radius * MathF.Cos(angle), height, radius * MathF.Sin(angle));
         }
         var vertices = _vertices.ToArray();
         var lit = new float[vertices.Length];
@@ -320,9 +320,9 @@ internal sealed class TriangleGrid
     {
         // Steps of half a cell find every cell that matters for a soft value.
         var last = (int.MinValue, 0, 0);
-        for (var way = 0f; way < reach; way += _size * 0.5f)
+        for (var distance = 0f; distance < reach; distance += _size * 0.5f)
         {
-            var cell = Cell(from + direction * way);
+            var cell = Cell(from + direction * distance);
             if (cell == last) continue;
             last = cell;
             if (!_cells.TryGetValue(cell, out var list)) continue;
@@ -346,7 +346,7 @@ internal sealed class TriangleGrid
         var q = Vector3.Cross(t, ab);
         var v = Vector3.Dot(direction, q) * inverse;
         if (v < 0 || u + v > 1) return false;
-        var way = Vector3.Dot(ac, q) * inverse;
-        return way > 0.004f && way < reach;
+        var distance = Vector3.Dot(ac, q) * inverse;
+        return distance > 0.004f && distance < reach;
     }
 }

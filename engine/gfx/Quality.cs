@@ -13,7 +13,7 @@ public static class Quality
     /// What is left out because frames have been slow. 1: reflections. 2: the finest shapes, too. 3: trees and the like in
     /// the farther half of their range, too. 4: sun shadows, too, so that only the soft dark patches under the cars remain.
     /// </summary>
-    public static int Thrift => World.Current.Thrift.Level;
+    public static int ReductionLevel => World.Current.QualityGovernor.Level;
 
     /// <summary>Whether nothing is left out or drawn smaller, however long frames take: for measuring them.</summary>
     public static bool InFull
@@ -23,13 +23,13 @@ public static class Quality
     }
 
     /// <summary>Seconds for which frames have been too slow without a break.</summary>
-    public static float SlowFor => World.Current.Thrift.SlowFor;
+    public static float SlowFor => World.Current.QualityGovernor.SlowFor;
 
     internal static int ShadowMap => Level switch { 0 => 768, 1 => 1024, 3 => 4096, _ => 2048 };
     internal static (int Width, int Height) Mirror(int width, int height) => Level switch
     {
         0 => (0, 0),
-        _ when Thrift >= 1 => (0, 0),
+        _ when ReductionLevel >= 1 => (0, 0),
         1 => (512, 288),
         _ => (width / 2, height / 2),
     };
@@ -37,13 +37,13 @@ public static class Quality
     /// <summary>The width and height of the 3D picture, as a share of the window's.</summary>
     /// <param name="hasEdges">Whether the camera asks for smooth edges.</param>
     internal static float Scale(int height, bool hasEdges) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 }
-        * (InFull ? 1 : hasEdges ? World.Current.Sharpness.ScaleWithoutEdges : World.Current.Sharpness.Scale);
+        * (InFull ? 1 : hasEdges ? World.Current.ResolutionScaler.ScaleWithoutEdges : World.Current.ResolutionScaler.Scale);
 
     /// <summary>Whether there is time for smooth edges: without a graphics card, those of one car cost a third of the whole picture.</summary>
-    internal static bool HasEdges => InFull || World.Current.Sharpness.HasEdges;
+    internal static bool HasEdges => InFull || World.Current.ResolutionScaler.HasEdges;
 
     /// <summary>How far away instanced objects are still drawn, compared with medium quality.</summary>
-    internal static float Reach => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 } * (Thrift >= 3 ? 0.5f : 1);
+    internal static float Reach => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 } * (ReductionLevel >= 3 ? 0.5f : 1);
 }
 
 /// <summary>
@@ -52,11 +52,11 @@ public static class Quality
 /// </summary>
 internal sealed class ResolutionScaler
 {
-    private const float Slow = 0.025f, Fast = 0.0185f, Break = 0.25f, Patience = 4, MostPatience = 60;
+    private const float Slow = 0.025f, Fast = 0.0185f, LongestFrame = 0.25f, GrowDelay = 4, MaxGrowDelay = 60;
     private static readonly float[] Scales = [1, 0.88f, 0.78f, 0.7f];
 
     private int _step;
-    private float _usual, _sinceStep, _patience = Patience;
+    private float _averageSeconds, _sinceStep, _growDelay = GrowDelay;
     private bool _hasGrown;
 
     public float Scale => Scales[_step];
@@ -66,22 +66,22 @@ internal sealed class ResolutionScaler
     public bool HasEdges => _step == 0;
 
     /// <summary>Frames have no time to spare.</summary>
-    public bool IsBusy => _usual > Fast;
+    public bool IsBusy => _averageSeconds > Fast;
 
     /// <param name="beat">Seconds between two pictures of the display: no frame comes sooner, however small it is.</param>
     public void Count(float seconds, float beat)
     {
         // Something was loaded; that says nothing about the picture.
-        if (seconds > Break) return;
-        _usual += (seconds - _usual) * 0.2f;
+        if (seconds > LongestFrame) return;
+        _averageSeconds += (seconds - _averageSeconds) * 0.2f;
         _sinceStep += seconds;
-        if (_usual > Math.Max(Slow, beat * 1.2f) && _sinceStep > 0.2f && _step < Scales.Length - 1)
+        if (_averageSeconds > Math.Max(Slow, beat * 1.2f) && _sinceStep > 0.2f && _step < Scales.Length - 1)
         {
             // The picture has just grown, and that was too much: the next attempt waits longer, or its size would never settle.
-            if (_hasGrown) _patience = _sinceStep < Patience ? Math.Min(_patience * 2, MostPatience) : Patience;
+            if (_hasGrown) _growDelay = _sinceStep < GrowDelay ? Math.Min(_growDelay * 2, MaxGrowDelay) : GrowDelay;
             Step(1);
         }
-        else if (_usual < Math.Max(Fast, beat * 1.1f) && _sinceStep > _patience && _step > 0) Step(-1);
+        else if (_averageSeconds < Math.Max(Fast, beat * 1.1f) && _sinceStep > _growDelay && _step > 0) Step(-1);
     }
 
     private void Step(int by)
@@ -96,7 +96,7 @@ internal sealed class ResolutionScaler
 internal sealed class RenderQualityGovernor
 {
     private const float Slow = 1 / 28f, Fast = 0.018f;
-    private float _sinceStep, _fast;
+    private float _sinceStep, _fastSeconds;
 
     public int Level { get; private set; }
     public float SlowFor { get; private set; }
@@ -104,21 +104,21 @@ internal sealed class RenderQualityGovernor
     public void Count(float seconds, float beat)
     {
         SlowFor = seconds > Slow ? SlowFor + seconds : 0;
-        _fast = seconds < Math.Max(Fast, beat * 1.05f) ? _fast + seconds : 0;
+        _fastSeconds = seconds < Math.Max(Fast, beat * 1.05f) ? _fastSeconds + seconds : 0;
         _sinceStep += seconds;
         if (Math.Min(SlowFor, _sinceStep) > 0.3f && Level < 4) Step(1);
-        else if (_fast > 4 && Level > 0) Step(-1);
+        else if (_fastSeconds > 4 && Level > 0) Step(-1);
     }
 
     public void Reset()
     {
         Level = 0;
-        SlowFor = _sinceStep = _fast = 0;
+        SlowFor = _sinceStep = _fastSeconds = 0;
     }
 
     private void Step(int by)
     {
         Level += by;
-        _sinceStep = _fast = 0;
+        _sinceStep = _fastSeconds = 0;
     }
 }

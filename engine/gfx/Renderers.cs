@@ -8,7 +8,7 @@ public readonly record struct MeshLevel(Mesh Mesh, Material Material, float From
 /// <summary>Draws a mesh at its node's place.</summary>
 public sealed class MeshRenderer : Component
 {
-    private Matrix4x4 _from, _now;
+    private Matrix4x4 _previous, _current;
     private long _moved = -2;
 
     public Mesh? Mesh { get; set; }
@@ -42,16 +42,16 @@ public sealed class MeshRenderer : Component
         var world = Node.Transform.World;
         if (_moved != clock.Frame)
         {
-            _from = _moved == clock.Frame - 1 && Vector3.DistanceSquared(_now.Translation, world.Translation) < 900 ? _now : world;
+            _previous = _moved == clock.Frame - 1 && Vector3.DistanceSquared(_current.Translation, world.Translation) < 900 ? _current : world;
             _moved = clock.Frame;
         }
-        _now = world;
-        if (clock.Blend >= 1 || _from == world) return world;
-        var turned = _from.M11 * world.M11 + _from.M12 * world.M12 + _from.M13 * world.M13
-            + _from.M21 * world.M21 + _from.M22 * world.M22 + _from.M23 * world.M23;
+        _current = world;
+        if (clock.Blend >= 1 || _previous == world) return world;
+        var turned = _previous.M11 * world.M11 + _previous.M12 * world.M12 + _previous.M13 * world.M13
+            + _previous.M21 * world.M21 + _previous.M22 * world.M22 + _previous.M23 * world.M23;
         var size = world.M11 * world.M11 + world.M12 * world.M12 + world.M13 * world.M13;
-        if (turned > 1.9f * size) return Matrix4x4.Lerp(_from, world, clock.Blend);
-        world.Translation = Vector3.Lerp(_from.Translation, world.Translation, clock.Blend);
+        if (turned > 1.9f * size) return Matrix4x4.Lerp(_previous, world, clock.Blend);
+        world.Translation = Vector3.Lerp(_previous.Translation, world.Translation, clock.Blend);
         return world;
     }
 }
@@ -131,7 +131,7 @@ public sealed class SpotRenderer : Component
     public int Count => List.Count;
     public void Clear() => List.Clear();
 
-    public void Add(Vector3 position, float size, Vector4 color, Vector3 way = default) => List.Add(new() { Position = position, Size = size, Color = color, Way = way });
+    public void Add(Vector3 position, float size, Vector4 color, Vector3 direction = default) => List.Add(new() { Position = position, Size = size, Color = color, Way = direction });
 
     protected internal override void OnRemove() => SceneRenderer.Free(ref Buffer, ref BufferSize);
     protected internal override void OnActivate() => World.Current.Stage.Spots.Add(this);

@@ -6,15 +6,15 @@ namespace Engine;
 /// <summary>Draws the reflections in wet ground and polished floors.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
-    private static readonly (int Width, int Height) Polished = (256, 144);
+    private static readonly (int Width, int Height) PolishedSize = (256, 144);
 
     private RenderTexture? DrawMirror(World world, Camera camera, in Matrix4x4 view, in Matrix4x4 projection, Vector3 eye, float floor,
         int width, int height)
     {
         var (wide, high) = Quality.Mirror(width, height);
         if (wide == 0 || eye.Y <= floor) return null;
-        var isWet = _air.Wetness > 0.01f;
-        if (!isWet) (wide, high) = (2 * Polished.Width, 2 * Polished.Height);
+        var isWet = _atmosphere.Wetness > 0.01f;
+        if (!isWet) (wide, high) = (2 * PolishedSize.Width, 2 * PolishedSize.Height);
         if (_mirror == null || _mirror.PixelWidth != wide || _mirror.PixelHeight != high)
         {
             _mirror?.Dispose();
@@ -43,7 +43,7 @@ internal sealed unsafe partial class SceneRenderer
     /// <summary>Blurs a reflection: wet roads mirror sharply, polished floors don't.</summary>
     private RenderTexture Polish(RenderTexture mirror)
     {
-        _polished ??= new RenderTexture(Polished.Width, Polished.Height);
+        _polished ??= new RenderTexture(PolishedSize.Width, PolishedSize.Height);
         var program = Shader.Named("Polish").Variant("");
         Rlgl.EnableFramebuffer(_polished.Frame);
         Gl.Viewport(0, 0, _polished.PixelWidth, _polished.PixelHeight);

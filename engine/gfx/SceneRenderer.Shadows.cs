@@ -25,7 +25,7 @@ internal sealed unsafe partial class SceneRenderer
             _shadow?.Dispose();
             _shadow = RenderTexture.DepthMap(size);
         }
-        var sun = _air.ToSun;
+        var sun = _atmosphere.ToSun;
         _shadowReach = 1 + 2 * MathF.Sqrt(Math.Max(0, 1 - sun.Y * sun.Y)) / Math.Max(0.05f, sun.Y);
         var right = Vector3.Normalize(Vector3.Cross(MathF.Abs(sun.Y) > 0.99f ? Vector3.UnitZ : Vector3.UnitY, sun));
         var up = Vector3.Cross(sun, right);
@@ -41,7 +41,7 @@ internal sealed unsafe partial class SceneRenderer
             right.Y / half, up.Y / half, -sun.Y / depth, 0,
             right.Z / half, up.Z / half, -sun.Z / depth, 0,
             -x / half, -y / half, z / depth, 1);
-        _shadowInfo = new(2.4f * half / size * 2, 0.9f / size, Math.Min(1, _air.Shadows) * Nearness(camera), 0);
+        _shadowInfo = new(2.4f * half / size * 2, 0.9f / size, Math.Min(1, _atmosphere.Shadows) * Nearness(camera), 0);
     }
 
     private void DrawShadows(World world, Camera camera)

@@ -7,7 +7,7 @@ internal sealed unsafe partial class SceneRenderer
 {
     private void DrawSky(in Matrix4x4 projection, Camera camera)
     {
-        if (Start("Sky", _air.Studio ? "STUDIO" : _air.Zenith.Y < .02f ? "STARS" : "") is not { } program) return;
+        if (Start("Sky", _atmosphere.Studio ? "STUDIO" : _atmosphere.Zenith.Y < .02f ? "STARS" : "") is not { } program) return;
         var unit = 0;
         World.Current.MaterialGlobals.Apply(program, ref unit);
         Gl.DepthMask(false);
@@ -15,8 +15,8 @@ internal sealed unsafe partial class SceneRenderer
         program.Set("aheadDir", _ahead - _across * (camera.Shift.X / projection.M11) - _up * (camera.Shift.Y / projection.M22));
         program.Set("acrossDir", _across / projection.M11);
         program.Set("upDir", _up / projection.M22);
-        program.Set("cloudWay", _skyWay);
-        program.Set("sunSize", _air.Clouds > 0.9f || _air.Studio ? 2 : 0.99988f);
+        program.Set("cloudWay", _skyOffset);
+        program.Set("sunSize", _atmosphere.Clouds > 0.9f || _atmosphere.Studio ? 2 : 0.99988f);
         _screen.Draw();
     }
 
@@ -53,7 +53,7 @@ internal sealed unsafe partial class SceneRenderer
     {
         if (Start("Rain", "") is not { } program) return;
         program.Set("acrossDir", _across);
-        program.Set("amount", _air.Rain);
+        program.Set("amount", _atmosphere.Rain);
         Gl.Disable(Gl.CullFace);
         Gl.BlendFunc(Gl.SourceAlpha, Gl.OneMinusSourceAlpha);
         _rain.Draw();

@@ -36,7 +36,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private readonly Program _smooth;
     private RenderTexture? _picture, _mirror, _polished, _shadow;
     private readonly RenderTexture _emptyMirror;
-    private readonly MultisampleBuffer _sampled = new();
+    private readonly MultisampleBuffer _multisampled = new();
     private long _pass;
 
     /// <summary>The camera whose picture the window showed last, and whether a single picture has been drawn into a texture since.</summary>
@@ -52,7 +52,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private Vector3 _eye, _ahead, _across, _up;
     private float _pixelsPerUnit;
     private (int Width, int Height) _size;
-    private Atmosphere _air = Atmosphere.Day;
+    private Atmosphere _atmosphere = Atmosphere.Day;
     private string _keywords = "", _shadedKeywords = "";
     private bool _hasShadows, _rehearses;
     private float _shadowHalf, _shadowReach;
@@ -61,7 +61,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private readonly Vector4[] _planes = new Vector4[6], _viewPlanes = new Vector4[6];
     private readonly Vector4[] _lightPlaces = new Vector4[3], _lightColors = new Vector4[3];
     private uint _skyTexture;
-    private float _skyScale, _skyWay;
+    private float _skyScale, _skyOffset;
 
     public SceneRenderer()
     {
@@ -110,10 +110,10 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
             // If a single picture has just been drawn on a busy machine, the window repeats
             // its last one: that is noticed less than a frame that takes half as long again.
-            if (!drewOther || last != null || camera != _shown || !world.Sharpness.IsBusy)
+            if (!drewOther || last != null || camera != _shown || !world.ResolutionScaler.IsBusy)
             {
                 Render(world, camera, _picture);
-                _behindPanels = _air.Tone(_air.Haze * 0.4f);
+                _behindPanels = _atmosphere.Tone(_atmosphere.Haze * 0.4f);
             }
             last = camera;
         }
@@ -200,8 +200,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
     private void Render(World world, Camera camera, RenderTexture target)
     {
-        _air = camera.Atmosphere ?? world.Scenes.Active.Atmosphere;
-        (_skyTexture, _skyScale, _skyWay) = _skies.For(_air, _noise);
+        _atmosphere = camera.Atmosphere ?? world.Scenes.Active.Atmosphere;
+        (_skyTexture, _skyScale, _skyOffset) = _skies.For(_atmosphere, _noise);
         var view = camera.View(smooth: true);
         var projection = camera.Projection();
         var (eye, ahead) = (camera.Eye, camera.Ahead);
@@ -213,12 +213,12 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
         var keywords = new List<string>(world.GlobalKeywords);
         if (_lightColors[0] != default) keywords.Add("POINT_LIGHTS");
-        if (_air.Wetness > 0.01f) keywords.Add("WET");
+        if (_atmosphere.Wetness > 0.01f) keywords.Add("WET");
         var isMap = world.MaterialGlobals.GetFloat("_Map") > 0;
         if (isMap) keywords.Add("MAPPED");
 
         // 1. Sun shadows
-        var shadows = camera.Shadows && Quality.Thrift < 4 && _air.Shadows > 0.02f && _air.Sun != default && Nearness(camera) > 0;
+        var shadows = camera.Shadows && Quality.ReductionLevel < 4 && _atmosphere.Shadows > 0.02f && _atmosphere.Sun != default && Nearness(camera) > 0;
         if (shadows)
         {
             FindPlanes(view * projection, _viewPlanes);
@@ -231,7 +231,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
         // 2. Reflections in wet ground; a map shows none
         var mirror = _emptyMirror;
-        if (!isMap && (_air.Wetness > 0.01f || _air.Studio || _air.Mirrors) && camera.MirrorHeight is { } floor && Nearness(camera) > 0)
+        if (!isMap && (_atmosphere.Wetness > 0.01f || _atmosphere.Studio || _atmosphere.Mirrors) && camera.MirrorHeight is { } floor && Nearness(camera) > 0)
             mirror = DrawMirror(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirror;
 
         // 3. The picture
@@ -239,7 +239,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _ahead = ahead;
         BindShared(mirror);
         var samplesAll = Quality.Level >= 2 || camera.SmoothPicture;
-        var sampled = camera.Target == null && (samplesAll || camera.SmoothEdges != null && Quality.HasEdges) ? _sampled.For(target.PixelWidth, target.PixelHeight) : 0;
+        var sampled = camera.Target == null && (samplesAll || camera.SmoothEdges != null && Quality.HasEdges) ? _multisampled.For(target.PixelWidth, target.PixelHeight) : 0;
         _smoothBox = sampled != 0 && !samplesAll ? camera.SmoothEdges : null;
         Collect(world, camera);
         var all = new SKRectI((int)(target.PixelWidth * area.X), (int)(target.PixelHeight * area.Y), 0, 0);
@@ -251,7 +251,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
         // 4. Blended things
         DrawBlended(world, camera, smooth.IsEmpty ? null : true);
-        if (sampled != 0 && samplesAll) _sampled.MixInto(target, all);
+        if (sampled != 0 && samplesAll) _multisampled.MixInto(target, all);
     }
 
     /// <summary>
@@ -265,11 +265,11 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         DrawItems(blended: true, smooth: false);
         Gl.Disable(Gl.Blend);
         Gl.DepthMask(true);
-        _sampled.TakeFrom(target, smooth);
+        _multisampled.TakeFrom(target, smooth);
         Continue(sampled, all, smooth);
         DrawItems(blended: false, smooth: true);
         DrawBlended(world, camera, smooth: true);
-        _sampled.MixInto(target, smooth);
+        _multisampled.MixInto(target, smooth);
 
         // This part is finished: the nearest depth of all keeps everything else out of it.
         Continue(target.Frame, all, smooth);
@@ -316,7 +316,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.Enable(Gl.Blend);
         DrawItems(blended: true, smooth);
         DrawSpots(world, camera);
-        if (_air.Rain > 0.01f && camera.Clear == CameraClear.Sky) DrawRain();
+        if (_atmosphere.Rain > 0.01f && camera.Clear == CameraClear.Sky) DrawRain();
         Gl.Disable(Gl.Blend);
         Gl.DepthMask(true);
         Gl.Disable(Gl.ScissorTest);
@@ -362,7 +362,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             if (light.Kind == LightKind.Directional)
             {
                 var towards = -light.Node.Transform.Forward;
-                _air = _air with
+                _atmosphere = _atmosphere with
                 {
                     Sun = light.Color * light.Intensity,
                     SunHeight = MathF.Asin(Math.Clamp(towards.Y, -1, 1)) * 180 / MathF.PI,
@@ -378,7 +378,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
     public void Forget()
     {
-        _sampled.Forget();
+        _multisampled.Forget();
         _skies.Forget(unused: 30);
     }
 
@@ -389,7 +389,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _polished?.Dispose();
         _shadow?.Dispose();
         _emptyMirror.Dispose();
-        _sampled.Dispose();
+        _multisampled.Dispose();
         _skies.Dispose();
         _noise.Dispose();
         foreach (var mesh in new[] { _screen, _spot, _rain }) mesh.Dispose();
@@ -397,8 +397,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         // Meshes that outlive the window still refer to this renderer, so it must not keep anything of the scene.
         _cameras.Clear();
         _items.Clear();
-        foreach (var alike in _alike) alike.Clear();
-        for (var kind = 0; kind < _placeBuffers.Length; kind++) Free(ref _placeBuffers[kind], ref _placeBufferSizes[kind]);
+        foreach (var alike in _batches) alike.Clear();
+        for (var kind = 0; kind < _instanceBuffers.Length; kind++) Free(ref _instanceBuffers[kind], ref _instanceBufferSizes[kind]);
         Shader.Forget(this);
     }
 }

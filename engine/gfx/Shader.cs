@@ -95,7 +95,7 @@ public sealed class Shader
 
 internal sealed unsafe class Program(uint id, ISceneRenderer owner)
 {
-    private readonly Dictionary<string, int> _places = [];
+    private readonly Dictionary<string, int> _locations = [];
 
     public readonly uint Id = id;
     public readonly ISceneRenderer Owner = owner;
@@ -110,9 +110,9 @@ internal sealed unsafe class Program(uint id, ISceneRenderer owner)
 
     public int Place(string name)
     {
-        if (_places.TryGetValue(name, out var place)) return place;
+        if (_locations.TryGetValue(name, out var place)) return place;
         fixed (byte* text = Encoding.UTF8.GetBytes(name + "\0")) place = Rlgl.GetLocationUniform(Id, (sbyte*)text);
-        return _places[name] = place;
+        return _locations[name] = place;
     }
 
     public void Set(string name, float value)

@@ -29,36 +29,36 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     private readonly List<Map> _maps = [];
     private long _clock;
 
-    private static float Scale(Atmosphere air) => air.Studio ? 12 : 3;
+    private static float Scale(Atmosphere atmosphere) => atmosphere.Studio ? 12 : 3;
 
-    public (uint Texture, float Scale, float Way) For(Atmosphere air, Texture noise)
+    public (uint Texture, float Scale, float Way) For(Atmosphere atmosphere, Texture noise)
     {
         _clock++;
-        var way = air.Studio ? 0 : (float)(World.Current.Clock.Time % 36000) * Wind * air.CloudSpeed;
+        var way = atmosphere.Studio ? 0 : (float)(World.Current.Clock.Time % 36000) * Wind * atmosphere.CloudSpeed;
         Map? nearest = null;
-        var least = float.MaxValue;
+        var min = float.MaxValue;
         foreach (var map in _maps)
         {
             if (map.Strip < Strips) continue;
-            var difference = Difference(map.Air, air) + Math.Min(MathF.Abs(way - map.Way), Farthest * 2) * 0.05f / Farthest;
-            if (difference >= least) continue;
-            least = difference;
+            var difference = Difference(map.Air, atmosphere) + Math.Min(MathF.Abs(way - map.Way), Farthest * 2) * 0.05f / Farthest;
+            if (difference >= min) continue;
+            min = difference;
             nearest = map;
         }
-        if (nearest == null || least > 0.6f)
+        if (nearest == null || min > 0.6f)
         {
             // No picture is close to this sky, so it has to be drawn at once.
             nearest = Free(null);
-            (nearest.Air, nearest.Way, nearest.Strip) = (air, way, 0);
+            (nearest.Air, nearest.Way, nearest.Strip) = (atmosphere, way, 0);
             while (nearest.Strip < Strips) Draw(nearest, noise);
         }
-        else if (least > 0.05f)
+        else if (min > 0.05f)
         {
             var next = _maps.Find(static map => map.Strip < Strips);
             if (next == null)
             {
                 next = Free(nearest);
-                (next.Air, next.Way, next.Strip) = (air, way, 0);
+                (next.Air, next.Way, next.Strip) = (atmosphere, way, 0);
             }
             Draw(next, noise);
         }
@@ -108,7 +108,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
             map.Strip = Strips;
             return;
         }
-        var air = map.Air;
+        var atmosphere = map.Air;
         Rlgl.EnableFramebuffer(map.Picture.Frame);
         Gl.Viewport(0, 0, Size, Size);
         Gl.Enable(Gl.ScissorTest);
@@ -119,16 +119,16 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         Rlgl.EnableShader(program.Id);
         SceneRenderer.Bind(0, noise.Id);
         program.Set("noiseMap", 0);
-        program.Set("sunDir", air.ToSun);
-        program.Set("sunColor", air.Sun);
-        program.Set("zenith", air.Zenith);
-        program.Set("horizon", air.Horizon);
-        program.Set("cloudLit", air.CloudLit);
-        program.Set("cloudDark", air.CloudDark);
-        program.Set("clouds", air.Clouds);
+        program.Set("sunDir", atmosphere.ToSun);
+        program.Set("sunColor", atmosphere.Sun);
+        program.Set("zenith", atmosphere.Zenith);
+        program.Set("horizon", atmosphere.Horizon);
+        program.Set("cloudLit", atmosphere.CloudLit);
+        program.Set("cloudDark", atmosphere.CloudDark);
+        program.Set("clouds", atmosphere.Clouds);
         program.Set("drift", 0.37f);
         program.Set("way", map.Way);
-        program.Set("skyScale", Scale(air));
+        program.Set("skyScale", Scale(atmosphere));
         screen.Draw();
         Gl.Disable(Gl.ScissorTest);
         Gl.Enable(Gl.DepthTest);

@@ -233,7 +233,7 @@ internal sealed class InputState(World world)
     }
 
     /// <summary>Whether two points count as the same place: a hand that presses moves a little.</summary>
-    private bool IsAt(Vector2 place, Vector2 point) => Vector2.Distance(place, point) < DragStart * Math.Max(1, world.Height / 720f);
+    private bool IsAt(Vector2 position, Vector2 point) => Vector2.Distance(position, point) < DragStart * Math.Max(1, world.Height / 720f);
 
     private void Press(Vector2 point)
     {

@@ -9,12 +9,12 @@ namespace Engine;
 internal sealed class Mixer
 {
     private const int Block = 128;
-    private const int MostVoices = 48;
+    private const int MaxVoices = 48;
     private const float Ceiling = 0.851f;    // −1.4 dB
     private const float Ducked = 0.631f;     // −4 dB
 
     private readonly ConcurrentQueue<Voice> _starting = new();
-    private readonly Voice?[] _voices = new Voice?[MostVoices];
+    private readonly Voice?[] _voices = new Voice?[MaxVoices];
     private readonly float[][] _buses = [new float[Block * 2], new float[Block * 2], new float[Block * 2]];
     private readonly float[] _levels = [1, 1, 1];
     private float _duck = 1, _limit = 1, _distance, _dullLeft, _dullRight;
@@ -27,7 +27,7 @@ internal sealed class Mixer
     /// <summary>Set when the game is being closed: all sound fades out, and <see cref="Silence"/> is set at the end.</summary>
     public volatile bool IsEnding;
     public readonly ManualResetEventSlim Silence = new();
-    private float _farewell = 1;
+    private float _fadeOut = 1;
     public volatile float MusicVolume = 1, EffectsVolume = 1, Distance;
 
     /// <summary>One clip that is being played. The game's thread writes the targets, the mixer glides towards them.</summary>
@@ -181,10 +181,10 @@ internal sealed class Mixer
     {
         for (var i = 0; i < output.Length; i++)
         {
-            if (i % 2 == 0) _farewell = Math.Max(0, _farewell - 6f / SoundClip.Rate);
-            output[i] *= _farewell;
+            if (i % 2 == 0) _fadeOut = Math.Max(0, _fadeOut - 6f / SoundClip.Rate);
+            output[i] *= _fadeOut;
         }
-        if (_farewell == 0) Silence.Set();
+        if (_fadeOut == 0) Silence.Set();
     }
 
     private void Add(Span<float> output, int bus, float target, int frames)
@@ -213,8 +213,8 @@ internal sealed class Mixer
             (_dullLeft, _dullRight) = (bus[frames * 2 - 2], bus[frames * 2 - 1]);
             return;
         }
-        var cut = 12_000 * MathF.Pow(0.12f, _distance);
-        var share = 1 - MathF.Exp(-MathF.Tau * cut / SoundClip.Rate);
+        var cutoff = 12_000 * MathF.Pow(0.12f, _distance);
+        var share = 1 - MathF.Exp(-MathF.Tau * cutoff / SoundClip.Rate);
         for (var i = 0; i < frames; i++)
         {
             bus[i * 2] = _dullLeft += (bus[i * 2] - _dullLeft) * share;

@@ -8,12 +8,12 @@ namespace Engine;
 /// </summary>
 public sealed class Animator : Component
 {
-    private sealed record Moment(string State, float Time, Action Happens, bool Always);
+    private sealed record TimedEvent(string State, float Time, Action Happens, bool Always);
 
     private readonly Dictionary<string, Motion> _states = [];
     private readonly Dictionary<string, bool> _bools = [];
     private readonly List<string> _set = [];
-    private readonly List<Moment> _moments = [];
+    private readonly List<TimedEvent> _timedEvents = [];
     private Motion? _motion;
     private float _time = 1;
     private bool _begun;
@@ -44,7 +44,7 @@ public sealed class Animator : Component
     /// <param name="always">Also when the state is cut short, by another one or because the node goes off.</param>
     public Animator At(string state, float time, Action happens, bool always = false)
     {
-        _moments.Add(new(state, time, happens, always));
+        _timedEvents.Add(new(state, time, happens, always));
         return this;
     }
 
@@ -136,9 +136,9 @@ public sealed class Animator : Component
     private void Raise(float after, float until)
     {
         var state = State;
-        for (var i = 0; i < _moments.Count && State == state; i++)
+        for (var i = 0; i < _timedEvents.Count && State == state; i++)
         {
-            var moment = _moments[i];
+            var moment = _timedEvents[i];
             if (moment.State == state && moment.Time > after && moment.Time <= until) Guard.Run(moment.Happens);
         }
     }
@@ -149,7 +149,7 @@ public sealed class Animator : Component
         var state = State;
         var time = _begun ? _time : -1;
         _time = 1;
-        foreach (var moment in _moments.ToArray())
+        foreach (var moment in _timedEvents.ToArray())
             if (moment.Always && moment.State == state && moment.Time > time) Guard.Run(moment.Happens);
     }
 

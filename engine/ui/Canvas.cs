@@ -140,9 +140,9 @@ internal sealed class CanvasTable
 
     public void Remove(Canvas canvas) => _canvases.Remove(canvas);
 
-    public void Move(ControlVisualState look)
+    public void Move(ControlVisualState state)
     {
-        if (!_moving.Contains(look)) _moving.Add(look);
+        if (!_moving.Contains(state)) _moving.Add(state);
     }
 
     public void AdvanceLooks(float seconds)
@@ -253,13 +253,13 @@ internal sealed class CanvasTable
         var alpha = Opacity(node);
         if (alpha <= Unseen) return;
 
-        var place = rect.Place(parentSize);
-        var size = new Vector2(place.Width, place.Height);
+        var bounds = rect.Place(parentSize);
+        var size = new Vector2(bounds.Width, bounds.Height);
         target.Save();
-        if (!rect.IsPlain) target.Concat(ToSkia(rect.LocalMatrix(place)));
+        if (!rect.IsPlain) target.Concat(ToSkia(rect.LocalMatrix(bounds)));
         else
         {
-            var corner = new SKPoint(place.Left + rect.Shift.X, place.Top - rect.Shift.Y);
+            var corner = new SKPoint(bounds.Left + rect.Shift.X, bounds.Top - rect.Shift.Y);
             if (rect.Smooth) corner = rect.Smoothed(corner, world.Clock);
             target.Translate(corner.X, corner.Y);
         }

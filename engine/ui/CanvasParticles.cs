@@ -88,9 +88,9 @@ public sealed class CanvasParticles : Graphic
             if (t is < 0 or >= 1) continue;
 
             // Out in all directions first, then drawn in by the target.
-            var way = Ease.InQuad(t);
-            var at = Vector2.Lerp(from, to, way) + particle.Bend * MathF.Sin(t * MathF.PI) * (1 - way);
-            var size = particle.Size * Math.Min(1, t * 6) * (1 - 0.3f * way);
+            var progress = Ease.InQuad(t);
+            var at = Vector2.Lerp(from, to, progress) + particle.Bend * MathF.Sin(t * MathF.PI) * (1 - progress);
+            var size = particle.Size * Math.Min(1, t * 6) * (1 - 0.3f * progress);
             Sprite.Draw(canvas, SKRect.Create(at.X - size / 2, at.Y - size / 2, size, size), Color);
         }
     }

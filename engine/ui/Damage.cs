@@ -19,7 +19,7 @@ internal sealed class Damage
         public long Pass;
     }
 
-    private const int MostParts = 4;
+    private const int MaxParts = 4;
 
     private List<Graphic> _before = [], _now = [];
     private readonly List<SKRect> _parts = [];
@@ -73,15 +73,15 @@ internal sealed class Damage
         var rect = node.Rect;
         var own = CanvasTable.Opacity(node);
         if (own <= CanvasTable.Unseen) return default;
-        var place = rect.Place(parentSize);
-        var matrix = rect.LocalMatrix(place);
+        var bounds = rect.Place(parentSize);
+        var matrix = rect.LocalMatrix(bounds);
         if (rect.Smooth && rect.IsPlain)
         {
             var corner = rect.Smoothed(new(matrix.M31, matrix.M32), _world.Clock);
             _moving |= corner.X != matrix.M31 || corner.Y != matrix.M32;
             (matrix.M31, matrix.M32) = (corner.X, corner.Y);
         }
-        return Content(node, new(place.Width, place.Height), matrix * above, alpha * own, clip);
+        return Content(node, new(bounds.Width, bounds.Height), matrix * above, alpha * own, clip);
     }
 
     /// <returns>What the node and all below it cover.</returns>
@@ -91,15 +91,15 @@ internal sealed class Damage
         if (node.FirstGraphic != null)
         {
             foreach (var component in node.ComponentList)
-                if (component is Graphic { Enabled: true } graphic) covered = Join(covered, Look(graphic, size, matrix, alpha, clip));
+                if (component is Graphic { Enabled: true } graphic) covered = Union(covered, Look(graphic, size, matrix, alpha, clip));
         }
         if (node.ChildList.Count > 0)
         {
             var inside = clip;
-            if (node.Clip is { Enabled: true } cut) inside = Meet(clip, Bounds(cut.Area(size), matrix, 1));
+            if (node.Clip is { Enabled: true } cut) inside = Intersect(clip, Bounds(cut.Area(size), matrix, 1));
             if (inside.Width > 0 && inside.Height > 0)
                 foreach (var child in node.ChildList)
-                    if (child.ActiveSelf) covered = Join(covered, Visit(child, size, matrix, alpha, inside));
+                    if (child.ActiveSelf) covered = Union(covered, Visit(child, size, matrix, alpha, inside));
         }
         node.Covers = covered;
         return covered;
@@ -108,22 +108,22 @@ internal sealed class Damage
     private SKRect Look(Graphic graphic, Vector2 size, in Matrix3x2 matrix, float alpha, in SKRect clip)
     {
         var reach = graphic.Spread;
-        var place = Meet(clip, Bounds(new(-reach, -reach, size.X + reach, size.Y + reach), matrix, 4));
-        if (place.Width <= 0 || place.Height <= 0) return default;
+        var bounds = Intersect(clip, Bounds(new(-reach, -reach, size.X + reach, size.Y + reach), matrix, 4));
+        if (bounds.Width <= 0 || bounds.Height <= 0) return default;
         ref var note = ref graphic.Drawn;
         var turn = new Vector4(matrix.M11, matrix.M12, matrix.M31, matrix.M32);
         var sameOrder = note.Order > _latest;
         if (note.Pass != _last || note.Version != graphic.Version || note.Alpha != alpha || note.Turn != turn
-            || note.Place != place || !sameOrder)
+            || note.Place != bounds || !sameOrder)
         {
             if (note.Pass == _last) Add(note.Place);
-            Add(place);
+            Add(bounds);
             graphic.PrepareSafely(new(size.X, size.Y), MathF.Sqrt(matrix.M11 * matrix.M11 + matrix.M12 * matrix.M12));
         }
         else _latest = note.Order;
-        note = new() { Place = place, Turn = turn, Alpha = alpha, Version = graphic.Version, Order = _now.Count, Pass = _pass };
+        note = new() { Place = bounds, Turn = turn, Alpha = alpha, Version = graphic.Version, Order = _now.Count, Pass = _pass };
         _now.Add(graphic);
-        return place;
+        return bounds;
     }
 
     private static SKRect Bounds(in SKRect area, in Matrix3x2 matrix, float margin)
@@ -137,23 +137,23 @@ internal sealed class Damage
         return new(MathF.Floor(low.X - margin), MathF.Floor(low.Y - margin), MathF.Ceiling(high.X + margin), MathF.Ceiling(high.Y + margin));
     }
 
-    private static SKRect Meet(in SKRect a, in SKRect b) =>
+    private static SKRect Intersect(in SKRect a, in SKRect b) =>
         new(Math.Max(a.Left, b.Left), Math.Max(a.Top, b.Top), Math.Min(a.Right, b.Right), Math.Min(a.Bottom, b.Bottom));
 
-    private static SKRect Join(in SKRect a, in SKRect b) => a.Width <= 0 ? b : b.Width <= 0 ? a
+    private static SKRect Union(in SKRect a, in SKRect b) => a.Width <= 0 ? b : b.Width <= 0 ? a
         : new(Math.Min(a.Left, b.Left), Math.Min(a.Top, b.Top), Math.Max(a.Right, b.Right), Math.Max(a.Bottom, b.Bottom));
 
     /// <summary>Adds a part to be drawn anew. Parts that overlap or lie close together are joined, so that only a few remain.</summary>
     private void Add(SKRect part)
     {
-        part = Meet(part, _screen);
+        part = Intersect(part, _screen);
         if (part.Width <= 0 || part.Height <= 0) return;
         for (var i = 0; i < _parts.Count; i++)
         {
-            var joined = Join(_parts[i], part);
+            var joined = Union(_parts[i], part);
             var wasted = Area(joined) - Area(_parts[i]) - Area(part);
-            if (!Touches(_parts[i], part) && wasted > 20_000 && _parts.Count < MostParts) continue;
-            if (!Touches(_parts[i], part) && _parts.Count >= MostParts && Nearest(part) != i) continue;
+            if (!Touches(_parts[i], part) && wasted > 20_000 && _parts.Count < MaxParts) continue;
+            if (!Touches(_parts[i], part) && _parts.Count >= MaxParts && Nearest(part) != i) continue;
             _parts.RemoveAt(i);
             Add(joined);
             return;
@@ -163,11 +163,11 @@ internal sealed class Damage
 
     private int Nearest(in SKRect part)
     {
-        var (best, least) = (0, float.MaxValue);
+        var (best, min) = (0, float.MaxValue);
         for (var i = 0; i < _parts.Count; i++)
         {
-            var wasted = Area(Join(_parts[i], part)) - Area(_parts[i]);
-            if (wasted < least) (best, least) = (i, wasted);
+            var wasted = Area(Union(_parts[i], part)) - Area(_parts[i]);
+            if (wasted < min) (best, min) = (i, wasted);
         }
         return best;
     }

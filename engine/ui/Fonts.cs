@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>How a text looks. Width 75 is the condensed cut; lean 0.25 moves 1 across for 4 up.</summary>
+/// <summary>How a text looks. Width 75 is condensed; lean 0.25 moves 1 across for 4 up.</summary>
 /// <param name="Lift">How far its letters stand above the middle of their line.</param>
 /// <param name="Between">What two lines of one text leave free between them.</param>
 public sealed record TextStyle(float Size, float LineHeight, int Weight = 400, int Width = 100, float Lean = 0, float Lift = 0, float Between = 0)
@@ -12,7 +12,7 @@ public sealed record TextStyle(float Size, float LineHeight, int Weight = 400, i
     public float Step => LineHeight + Between;
 }
 
-/// <summary>All cuts of the one typeface.</summary>
+/// <summary>All styles of the one typeface.</summary>
 public static class Fonts
 {
     private static readonly ConcurrentDictionary<(int Weight, int Width), SKTypeface> Cuts = new();

@@ -5,7 +5,7 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// How much closer two letters stand in each cut of the typeface: "To" and "AV" look torn apart without it. Skia only
+/// How much closer two letters stand in each style of the typeface: "To" and "AV" look torn apart without it. Skia only
 /// knows the width of single letters.
 /// </summary>
 internal sealed class Kerning
@@ -33,10 +33,10 @@ internal sealed class Kerning
     {
         // Digits keep their full width, so that numbers line up in columns.
         if (a <= ' ' || b <= ' ' || (char.IsAsciiDigit(a) && char.IsAsciiDigit(b))) return 0;
-        return _pairs.GetOrAdd((uint)a << 16 | b, static (pair, self) => self.Ask((char)(pair >> 16), (char)pair), this);
+        return _pairs.GetOrAdd((uint)a << 16 | b, static (pair, self) => self.Measure((char)(pair >> 16), (char)pair), this);
     }
 
-    private float Ask(char a, char b)
+    private float Measure(char a, char b)
     {
         lock (_buffer)
         {

@@ -145,7 +145,7 @@ public partial class Label : Graphic, IMeasured
     }
 
     /// <summary>The width that the text takes if it has this much room.</summary>
-    public float WidthIn(float room) => Math.Min(room, MathF.Ceiling(Block(new(room, Node.Rect.Height)).Width));
+    public float WidthIn(float maxWidth) => Math.Min(maxWidth, MathF.Ceiling(Block(new(maxWidth, Node.Rect.Height)).Width));
 
     /// <summary>
     /// Shortens a name to initials: "Second Breakfast" becomes "S. Breakfast", and the short words of "Ana de la Torre"

@@ -202,11 +202,11 @@ public abstract class LineGroup : LayoutGroup
             {
                 var weight = Weight(Items[i], giving);
                 if (weight == 0) continue;
-                var least = Least(Items[i]);
+                var min = Least(Items[i]);
                 var wanted = Sizes[i] + given * weight;
-                Sizes[i] = Math.Max(wanted, least);
+                Sizes[i] = Math.Max(wanted, min);
                 left += wanted - Sizes[i];
-                if (wanted > least) weights += weight;
+                if (wanted > min) weights += weight;
             }
         }
 

@@ -234,13 +234,13 @@ public sealed class Rect
 
     internal bool IsPlain => _turn == 0 && _zoom == Vector2.One;
 
-    internal Matrix3x2 LocalMatrix(in SKRect place)
+    internal Matrix3x2 LocalMatrix(in SKRect bounds)
     {
-        if (IsPlain) return Matrix3x2.CreateTranslation(place.Left + _shift.X, place.Top - _shift.Y);
-        var pivot = new Vector2(_pivot.X * place.Width, (1 - _pivot.Y) * place.Height);
+        if (IsPlain) return Matrix3x2.CreateTranslation(bounds.Left + _shift.X, bounds.Top - _shift.Y);
+        var pivot = new Vector2(_pivot.X * bounds.Width, (1 - _pivot.Y) * bounds.Height);
         return Matrix3x2.CreateTranslation(-pivot) * Matrix3x2.CreateScale(_zoom)
             * Matrix3x2.CreateRotation(-_turn * MathF.PI / 180)
-            * Matrix3x2.CreateTranslation(pivot + new Vector2(place.Left + _shift.X, place.Top - _shift.Y));
+            * Matrix3x2.CreateTranslation(pivot + new Vector2(bounds.Left + _shift.X, bounds.Top - _shift.Y));
     }
 
     internal Vector2 SizeIn(Vector2 parent)
@@ -265,10 +265,10 @@ public sealed class Rect
 
     internal void PlaceByGroup(float left, float top, float width, float height)
     {
-        var place = new SKRect(left, top, left + width, top + height);
-        if (_placed && _place == place) return;
+        var bounds = new SKRect(left, top, left + width, top + height);
+        if (_placed && _place == bounds) return;
         _placed = true;
-        _place = place;
+        _place = bounds;
         World.Current.Canvases.Touch();
     }
 

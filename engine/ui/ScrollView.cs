@@ -11,7 +11,7 @@ public sealed class ScrollView : PointerTarget
     private Vector2 _velocity, _wheel, _view;
     private Node? _content;
     private bool _dragging;
-    private Vector2 _told = new(float.NaN);
+    private Vector2 _lastReported = new(float.NaN);
     private Scrollbar? _bar;
 
     public override bool TakesClicks => false;
@@ -246,24 +246,24 @@ public sealed class ScrollView : PointerTarget
             to = Return(to, range, seconds);
         }
         if (to != at) Offset = to;
-        Tell(range);
+        ReportScroll(range);
     }
 
     private Vector2 Return(Vector2 at, Vector2 range, float seconds)
     {
         var inside = Vector2.Clamp(at, default, range);
         if (inside == at) return at;
-        var way = inside - at;
-        if (Elasticity <= 0 || way.LengthSquared() < 0.25f)
+        var offset = inside - at;
+        if (Elasticity <= 0 || offset.LengthSquared() < 0.25f)
         {
             _velocity = default;
             return inside;
         }
         _velocity *= 0.5f;
-        return at + way * Math.Min(1, seconds / Elasticity * 1.2f);
+        return at + offset * Math.Min(1, seconds / Elasticity * 1.2f);
     }
 
-    private void Tell(Vector2 range)
+    private void ReportScroll(Vector2 range)
     {
         if (Bar != null)
         {
@@ -271,8 +271,8 @@ public sealed class ScrollView : PointerTarget
             Bar.Size = Vertical ? view.Y / Math.Max(1, view.Y + range.Y) : view.X / Math.Max(1, view.X + range.X);
         }
         var now = NormalizedPosition;
-        if (now == _told) return;
-        _told = now;
+        if (now == _lastReported) return;
+        _lastReported = now;
         if (Bar != null) Bar.Value = Vertical ? now.Y : now.X;
         Changed.Raise(now);
     }

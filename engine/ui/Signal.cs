@@ -5,20 +5,20 @@ namespace Engine;
 /// </summary>
 public sealed class Signal
 {
-    private readonly List<Action> _wired = [], _added = [];
+    private readonly List<Action> _permanent = [], _added = [];
 
-    public void AddPermanent(Action listener) => _wired.Add(listener);
+    public void AddPermanent(Action listener) => _permanent.Add(listener);
     public void Add(Action listener) => _added.Add(listener);
     public void Remove(Action listener) => _added.Remove(listener);
 
     /// <summary>Removes what was added, not what was wired.</summary>
     public void RemoveAll() => _added.Clear();
 
-    public bool Any => _wired.Count + _added.Count > 0;
+    public bool Any => _permanent.Count + _added.Count > 0;
 
     public void Raise()
     {
-        Raise(_wired);
+        Raise(_permanent);
         Raise(_added);
     }
 
@@ -38,16 +38,16 @@ public sealed class Signal
 /// <inheritdoc cref="Signal"/>
 public sealed class Signal<T>
 {
-    private readonly List<Action<T>> _wired = [], _added = [];
+    private readonly List<Action<T>> _permanent = [], _added = [];
 
-    public void AddPermanent(Action<T> listener) => _wired.Add(listener);
+    public void AddPermanent(Action<T> listener) => _permanent.Add(listener);
     public void Add(Action<T> listener) => _added.Add(listener);
     public void Remove(Action<T> listener) => _added.Remove(listener);
     public void RemoveAll() => _added.Clear();
 
     public void Raise(T value)
     {
-        Raise(_wired, value);
+        Raise(_permanent, value);
         Raise(_added, value);
     }
 

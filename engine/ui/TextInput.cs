@@ -6,7 +6,7 @@ namespace Engine;
 public sealed class TextInput : Control
 {
     private string _text = "";
-    private int _caret, _from;
+    private int _caret, _firstVisible;
     private float _room;
     private Label? _label;
     private Image? _caretImage;
@@ -70,7 +70,7 @@ public sealed class TextInput : Control
         if (!AcceptsInput || _label == null) return;
         var x = _label.Node.Rect.ToLocal(pointer.Position).X;
         using var font = Fonts.Font(_label.Style);
-        _caret = _from + font.BreakText(_text.AsSpan(_from), Math.Max(0, x + _label.Style.Size / 4));
+        _caret = _firstVisible + font.BreakText(_text.AsSpan(_firstVisible), Math.Max(0, x + _label.Style.Size / 4));
         Show();
     }
 
@@ -80,7 +80,7 @@ public sealed class TextInput : Control
     {
         _blink = 0;
         _selected = false;
-        if (!on) _from = 0;
+        if (!on) _firstVisible = 0;
         Show();
         if (!on) Ended.Raise(_text);
     }
@@ -159,9 +159,9 @@ public sealed class TextInput : Control
         var room = _room - 4;
 
         // While typing, the part round the caret is shown.
-        _from = focused ? Math.Min(_from, _caret) : 0;
-        while (focused && _from < _caret && font.MeasureText(_text.AsSpan(_from, _caret - _from)) > room) _from++;
-        var shown = _text[_from..];
+        _firstVisible = focused ? Math.Min(_firstVisible, _caret) : 0;
+        while (focused && _firstVisible < _caret && font.MeasureText(_text.AsSpan(_firstVisible, _caret - _firstVisible)) > room) _firstVisible++;
+        var shown = _text[_firstVisible..];
         if (focused) shown = shown[..font.BreakText(shown, Math.Max(room, 0) + 4)];
         _label.Text = shown;
 
@@ -176,7 +176,7 @@ public sealed class TextInput : Control
             _caretImage.CatchesTouches = false;
         }
         _caretImage.Color = CaretColor;
-        _caretImage.Node.Rect.LeftCentre(font.MeasureText(_text.AsSpan(_from, _caret - _from)) - 1, 2, _label.Style.Size * 1.2f);
+        _caretImage.Node.Rect.LeftCentre(font.MeasureText(_text.AsSpan(_firstVisible, _caret - _firstVisible)) - 1, 2, _label.Style.Size * 1.2f);
         _caretImage.Node.SetActive(true);
     }
 

@@ -16,13 +16,13 @@ internal static unsafe partial class ButtonEvents
 
     public readonly record struct Change(bool IsDown, int X, int Y);
 
-    private static readonly List<Change> Noted = [];
+    private static readonly List<Change> Pending = [];
     private static delegate* unmanaged[Cdecl]<nint, byte*, byte*, int> _read;
 
     /// <summary>Starts to note the clicks in the window that this thread draws in. On Wayland and Macs nothing is ever noted.</summary>
     public static void Watch()
     {
-        Noted.Clear();
+        Pending.Clear();
         if (OperatingSystem.IsWindows())
             _receive = SetWindowLongPtrW((nint)Raylib_cs.Raylib.GetWindowHandle(), Receiver, (nint)(delegate* unmanaged<nint, uint, nint, nint, nint>)&Receive);
         if (OperatingSystem.IsMacOS()) WatchViews();
@@ -38,9 +38,9 @@ internal static unsafe partial class ButtonEvents
     /// <summary>The presses and releases since the last call, in their order.</summary>
     public static Change[] Take()
     {
-        if (Noted.Count == 0) return [];
-        Change[] changes = [.. Noted];
-        Noted.Clear();
+        if (Pending.Count == 0) return [];
+        Change[] changes = [.. Pending];
+        Pending.Clear();
         return changes;
     }
 
@@ -48,7 +48,7 @@ internal static unsafe partial class ButtonEvents
     private static int Read(nint display, byte* happened, byte* wire)
     {
         var isKept = _read(display, happened, wire);
-        if (*(int*)(happened + AtButton) == Left) Noted.Add(new(*(int*)happened == Press, *(int*)(happened + AtX), *(int*)(happened + AtY)));
+        if (*(int*)(happened + AtButton) == Left) Pending.Add(new(*(int*)happened == Press, *(int*)(happened + AtX), *(int*)(happened + AtY)));
         return isKept;
     }
 
@@ -58,7 +58,7 @@ internal static unsafe partial class ButtonEvents
     [UnmanagedCallersOnly]
     private static nint Receive(nint window, uint message, nint keys, nint place)
     {
-        if (message is LeftDown or LeftUp) Noted.Add(new(message == LeftDown, (short)place, (short)(place >> 16)));
+        if (message is LeftDown or LeftUp) Pending.Add(new(message == LeftDown, (short)place, (short)(place >> 16)));
         return CallWindowProcW(_receive, window, message, keys, place);
     }
 
@@ -84,14 +84,14 @@ internal static unsafe partial class ButtonEvents
         [UnmanagedCallersOnly]
         static void Press(nint view, nint name, nint happened)
         {
-            Noted.Add(new(true, Raylib_cs.Raylib.GetMouseX(), Raylib_cs.Raylib.GetMouseY()));
+            Pending.Add(new(true, Raylib_cs.Raylib.GetMouseX(), Raylib_cs.Raylib.GetMouseY()));
             _press(view, name, happened);
         }
 
         [UnmanagedCallersOnly]
         static void Release(nint view, nint name, nint happened)
         {
-            Noted.Add(new(false, Raylib_cs.Raylib.GetMouseX(), Raylib_cs.Raylib.GetMouseY()));
+            Pending.Add(new(false, Raylib_cs.Raylib.GetMouseX(), Raylib_cs.Raylib.GetMouseY()));
             _release(view, name, happened);
         }
     }

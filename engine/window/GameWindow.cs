@@ -15,7 +15,7 @@ public sealed class NoDisplayException(string message) : Exception(message);
 /// </summary>
 public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
 {
-    private const int MostFrames = 60, MostBehind = 30, LeastWidth = 800, LeastHeight = 450;
+    private const int MaxFrames = 60, MaxBehind = 30, MinWidth = 800, MinHeight = 450;
 
     private const string HowToGetOne =
         "Start the game from a desktop session, under Wayland with Xwayland. On a machine without a screen, put this in front of the command: xvfb-run -a -s \"-screen 0 1280x720x24\"";
@@ -29,7 +29,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private static readonly TimeSpan ShortestSleep = TimeSpan.FromMinutes(1);
     private TimeSpan? _lastAwake;
     private long _lastStep = Stopwatch.GetTimestamp();
-    private float _beat = 1f / MostFrames;
+    private float _beat = 1f / MaxFrames;
     private PicturePace _pace;
     private int _steps;
     private volatile bool _asked;
@@ -78,8 +78,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         // The library keeps the flags of the window before, which may have been hidden.
         if (!hidden) Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
         Raylib.SetExitKey(KeyboardKey.Null);
-        Raylib.SetWindowMinSize(LeastWidth, LeastHeight);
-        Raylib.SetTargetFPS(MostFrames);
+        Raylib.SetWindowMinSize(MinWidth, MinHeight);
+        Raylib.SetTargetFPS(MaxFrames);
         ButtonEvents.Watch();
         var window = new GameWindow(world);
         if (!hidden) world.Sound.OpenDevice();
@@ -115,7 +115,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     public void Resize(int width, int height)
     {
         var (before, waited) = ((Raylib.GetRenderWidth(), Raylib.GetRenderHeight()), Stopwatch.StartNew());
-        Raylib.SetWindowSize(Math.Max(LeastWidth, width), Math.Max(LeastHeight, height));
+        Raylib.SetWindowSize(Math.Max(MinWidth, width), Math.Max(MinHeight, height));
         while ((Raylib.GetRenderWidth(), Raylib.GetRenderHeight()) == before && waited.ElapsedMilliseconds < 500) Raylib.PollInputEvents();
         _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
     }
@@ -149,7 +149,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         // Input is read before the window is asked for its place: that would already note
         // newer clicks, which the library's own state of the button doesn't show yet.
         ReadInput();
-        NotePlace();
+        NotePlacement();
         // With fixed steps, the world may pass frames without a picture in between: that is no sleep.
         if (seconds == null) NoticeSleep();
         Watch(isPlayed: seconds == null);
@@ -178,9 +178,9 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             return;
         }
         var isWatched = _world.Stage.Cameras.Count > 0 && !_world.DrawsInFull;
-        if (seconds == null && isWatched) _world.Thrift.Count(passed, _beat);
-        else _world.Thrift.Reset();
-        if ((seconds == null || KeepsPace) && isWatched) _world.Sharpness.Count(real, _beat);
+        if (seconds == null && isWatched) _world.QualityGovernor.Count(passed, _beat);
+        else _world.QualityGovernor.Reset();
+        if ((seconds == null || KeepsPace) && isWatched) _world.ResolutionScaler.Count(real, _beat);
         Raylib.BeginDrawing();
         Draw();
         Raylib.EndDrawing();
@@ -248,17 +248,17 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
 
         // The window may have been moved to another display. While the player works with
         // another window, fewer pictures are drawn, because the machine is needed there.
-        if (_steps++ % 300 == 0 || isInFront != _world.IsInFront) SetPace(isPlayed && !isInFront ? MostBehind : MostFrames);
+        if (_steps++ % 300 == 0 || isInFront != _world.IsInFront) SetPace(isPlayed && !isInFront ? MaxBehind : MaxFrames);
         _world.IsInFront = isInFront;
     }
 
     /// <summary>
     /// Sets how many pictures are drawn a second at most. Some displays don't know their own rate: then this limit counts as theirs.
     /// </summary>
-    private void SetPace(int most)
+    private void SetPace(int max)
     {
-        Raylib.SetTargetFPS(most);
-        _beat = 1f / (Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and var rate ? Math.Min(rate, most) : most);
+        Raylib.SetTargetFPS(max);
+        _beat = 1f / (Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and var rate ? Math.Min(rate, max) : max);
     }
 
     /// <summary>Notices that the machine has slept: nothing reports it, but time has gone on without a frame.</summary>

@@ -19,7 +19,7 @@ public sealed class HeadlessWindow : IDisposable
     {
         if (_pace.Pass(seconds) is { } frame) _world.Frame(frame);
         _world.Clock.Blend = _pace.Blend(_world.Clock.RealDelta);
-        _world.Thrift.Count(seconds, Beat);
+        _world.QualityGovernor.Count(seconds, Beat);
     }
 
     public void Dispose() => _world.Renderer = null;

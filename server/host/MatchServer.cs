@@ -47,7 +47,7 @@ public sealed class MatchServer : IDisposable
     private const int Workers = 4;
 
     private readonly MatchServerOptions _options;
-    private readonly DatagramSocket _wire;
+    private readonly DatagramSocket _socket;
     private readonly ServerKey _key;
     private readonly AutoResetEvent _signal = new(false);
     private readonly BlockingCollection<Action> _work = [], _logins = [];
@@ -64,14 +64,14 @@ public sealed class MatchServer : IDisposable
     {
         _options = options;
         _startTime = (options.Clock.GetUtcNow() - DateTimeOffset.UnixEpoch).TotalSeconds;
-        _wire = new(options.Address, options.IsStepped);
+        _socket = new(options.Address, options.IsStepped);
         _key = options.Key ?? new(options.Folder, options.Clock.GetUtcNow());
         _shares = [.. Enumerable.Range(0, options.MatchThreads).Select(_ => new List<Match>())];
-        Hub = new(this, options, _wire, _key);
+        Hub = new(this, options, _socket, _key);
         Hub.Report();
         if (options.IsStepped) return;
 
-        _wire.Arrived += () => _signal.Set();
+        _socket.Arrived += () => _signal.Set();
         Start("MatchHub", RunHub);
         for (var i = 0; i < Workers; i++) Start("MatchWork", () => Run(_work));
         for (var i = 0; i < 2 * options.MatchThreads; i++) Start("MatchLogin", () => Run(_logins));
@@ -195,10 +195,10 @@ public sealed class MatchServer : IDisposable
         }
     }
 
-    private readonly List<(double Due, Action Work)> _again = [];
+    private readonly List<(double Due, Action Work)> _retries = [];
 
     /// <summary>Makes a request to the backend, and repeats it every few seconds until it succeeds.</summary>
-    internal void RunWithRetry(string what, Action work, Action then) => RunInBackground(() =>
+    internal void RunWithRetry(string description, Action work, Action then) => RunInBackground(() =>
     {
         work();
         return true;
@@ -207,18 +207,18 @@ public sealed class MatchServer : IDisposable
         if (failure == null) then();
         else
         {
-            Log($"{what} couldn't be sent to the backend and will be sent again: {failure.Message}");
-            _again.Add((Now + AgainAfter, () => RunWithRetry(what, work, then)));
+            Log($"{description} couldn't be sent to the backend and will be sent again: {failure.Message}");
+            _retries.Add((Now + AgainAfter, () => RunWithRetry(description, work, then)));
         }
     });
 
     private void FinishWork()
     {
         while (_done.TryDequeue(out var then)) then();
-        for (var i = _again.Count - 1; i >= 0; i--)
-            if (_again[i] is var (due, work) && due <= Now)
+        for (var i = _retries.Count - 1; i >= 0; i--)
+            if (_retries[i] is var (due, work) && due <= Now)
             {
-                _again.RemoveAt(i);
+                _retries.RemoveAt(i);
                 work();
             }
     }
@@ -256,7 +256,7 @@ public sealed class MatchServer : IDisposable
         foreach (var thread in _threads) thread.Join(5000);
         FinishWork();
         Hub.Close();
-        _wire.Dispose();
+        _socket.Dispose();
         _key.Dispose();
     }
 }

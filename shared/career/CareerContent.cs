@@ -107,7 +107,7 @@ public sealed class CareerContent
     public VehicleData? Vehicle(int id) => Vehicles.vehicleData.Find(v => v.id == id);
 
     /// <summary>What a win pays where the player stands: the unit of rewards that grow with the career.</summary>
-    public int WinAt(PlayerChampionshipData place) =>
-        (Championship(place.Championship) ?? Championship(Series(place.Series)!.Championships[0])) is { } championship
+    public int WinAt(PlayerChampionshipData progress) =>
+        (Championship(progress.Championship) ?? Championship(Series(progress.Series)!.Championships[0])) is { } championship
             ? Payment(championship.PerRacePaymentID)!.PayFor(1) : 100;
 }

@@ -15,22 +15,22 @@ public static class Unlocks
             : IsUnlocked(card.UnlockSeries, card.UnlockClass, series, highestClass));
 
     /// <summary>The best class a player has earned: one better than the present one while a promotion waits to be taken.</summary>
-    public static int HighestClass(this PlayerChampionshipData place, CareerContent content)
+    public static int HighestClass(this PlayerChampionshipData progress, CareerContent content)
     {
-        var lowest = (int)(content.Series(place.Series)?.LowestClass ?? ChampionshipData.ChampionshipClass.A);
-        if (!place.HasJoinedSeries || content.Championship(place.Championship) is not { } championship) return lowest;
-        return (int)championship.Class - (place.Promoted ? 1 : 0);
+        var lowest = (int)(content.Series(progress.Series)?.LowestClass ?? ChampionshipData.ChampionshipClass.A);
+        if (!progress.HasJoinedSeries || content.Championship(progress.Championship) is not { } championship) return lowest;
+        return (int)championship.Class - (progress.Promoted ? 1 : 0);
     }
 
-    public static bool IsUnlocked(this PlayerChampionshipData place, CareerContent content, BalanceData card) =>
-        IsUnlocked(card, place.Series, place.HighestClass(content));
+    public static bool IsUnlocked(this PlayerChampionshipData progress, CareerContent content, BalanceData card) =>
+        IsUnlocked(card, progress.Series, progress.HighestClass(content));
 
-    public static bool IsUnlocked(this PlayerChampionshipData place, CareerContent content, int series, int unlockClass) =>
-        IsUnlocked(series, unlockClass, place.Series, place.HighestClass(content));
+    public static bool IsUnlocked(this PlayerChampionshipData progress, CareerContent content, int series, int unlockClass) =>
+        IsUnlocked(series, unlockClass, progress.Series, progress.HighestClass(content));
 
     /// <summary>Whether the player may join a championship: the one class that stands open to him.</summary>
-    public static bool CanJoin(this PlayerChampionshipData place, CareerContent content, ChampionshipData championship) =>
-        content.Series(place.Series)?.Championships.Contains(championship.ID) == true
-        && (int)championship.Class == place.HighestClass(content)
-        && (!place.HasJoinedSeries || place.Promoted || championship.ID == place.Championship);
+    public static bool CanJoin(this PlayerChampionshipData progress, CareerContent content, ChampionshipData championship) =>
+        content.Series(progress.Series)?.Championships.Contains(championship.ID) == true
+        && (int)championship.Class == progress.HighestClass(content)
+        && (!progress.HasJoinedSeries || progress.Promoted || championship.ID == progress.Championship);
 }

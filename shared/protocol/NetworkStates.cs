@@ -83,8 +83,8 @@ public class FrequentNetworkState : CarNetworkState
 
     protected override void Read(RacingVehicle car)
     {
-        var place = car.transformInterpolator.position;
-        (positionX, positionZ, heading) = (place.x, place.z, HeadingOf(car));
+        var position = car.transformInterpolator.position;
+        (positionX, positionZ, heading) = (position.x, position.z, HeadingOf(car));
         speed = (int)car.speed;
         currentPathType = (int)car.pathController.currentPathType;
         previousGateID = car.pathController.GetPreviousGate()?.id ?? 0;
@@ -199,8 +199,8 @@ public class SafetyCarFrequentNetworkState : NetworkState
 
     public override void UpdateState(Vehicle vehicle)
     {
-        var place = vehicle.transformInterpolator.position;
-        (positionX, positionZ, heading) = (place.x, place.z, FrequentNetworkState.HeadingOf(vehicle));
+        var position = vehicle.transformInterpolator.position;
+        (positionX, positionZ, heading) = (position.x, position.z, FrequentNetworkState.HeadingOf(vehicle));
     }
 }
 

@@ -22,7 +22,7 @@ public class MSG_Update_RaceHistory
                 tyreHistory =
                 [
                     new() { lapNumber = 0, newTyreCompound = (short)start },
-                    .. car.timer.pitstopData.Where(stop => stop.isChangingTyres).Take(VehicleRaceHistory.MostEntries - 1)
+                    .. car.timer.pitstopData.Where(stop => stop.isChangingTyres).Take(VehicleRaceHistory.MaxEntries - 1)
                         .Select(stop => new TyreHistoryEntry { lapNumber = (short)stop.lapNumber, newTyreCompound = stop.newTyreSet }),
                 ],
             };
@@ -34,7 +34,7 @@ public class MSG_Update_RaceHistory
 public class VehicleRaceHistory
 {
     /// <summary>The tyres from the grid and the first nine new sets.</summary>
-    public const int MostEntries = 10;
+    public const int MaxEntries = 10;
 
     [SerializerBitSize(0, BPBitCount.BC31)] public short vehicleID;
     [SerializerBitSize(1, BPBitCount.BC63)] public short lapsCompleted;

@@ -21,12 +21,12 @@ public class AccountTests
     {
         using var career = new TestCareer();
         var (me, small) = (career.Login.PlayerId, Picture(128, 128));
-        career.Ask(new LinkProfileRequest(true, small));
-        Assert.StartsWith(ProfilePictures.Scheme, career.Ask(new GetPlayerProfileRequest(me)).AvatarUrl);
-        Assert.Equal(small, career.Ask(new GetPictureRequest(me)).Picture);
+        career.SendRequest(new LinkProfileRequest(true, small));
+        Assert.StartsWith(ProfilePictures.Scheme, career.SendRequest(new GetPlayerProfileRequest(me)).AvatarUrl);
+        Assert.Equal(small, career.SendRequest(new GetPictureRequest(me)).Picture);
         foreach (var bad in (string[])[Picture(60000, 60000), Picture(128, 128, 100_000), "no picture"])
-            Assert.Throws<AskFailed>(() => career.Ask(new LinkProfileRequest(true, bad)));
-        Assert.Equal(small, career.Ask(new GetPictureRequest(me)).Picture);
+            Assert.Throws<RequestFailedException>(() => career.SendRequest(new LinkProfileRequest(true, bad)));
+        Assert.Equal(small, career.SendRequest(new GetPictureRequest(me)).Picture);
 
         // A new career keeps both the link and the choice whether the picture is shown.
         career.Call(server => server.FB_UpdateDisplayFacebookPic(new() { Display = false }));
@@ -35,17 +35,17 @@ public class AccountTests
 
         // Without the player's consent his picture is hidden, whether he withdraws
         // it or it gets lost: earlier versions forgot it when he began a new career.
-        foreach (var end in (Action[])[() => career.Ask(new LinkProfileRequest(false)), Forget])
+        foreach (var end in (Action[])[() => career.SendRequest(new LinkProfileRequest(false)), Forget])
         {
-            career.Ask(new LinkProfileRequest(true, small));
+            career.SendRequest(new LinkProfileRequest(true, small));
             end();
-            Assert.Null(career.Ask(new GetPictureRequest(me)).Picture);
-            Assert.Equal("", career.Ask(new GetPlayerProfileRequest(me)).AvatarUrl);
+            Assert.Null(career.SendRequest(new GetPictureRequest(me)).Picture);
+            Assert.Equal("", career.SendRequest(new GetPlayerProfileRequest(me)).AvatarUrl);
         }
 
         void Forget()
         {
-            career.Arrange(call => call.Player.Remove("FriendsLinked"));
+            career.ChangeRecord(call => call.Player.Remove("FriendsLinked"));
             career.Restart();
         }
     }
@@ -58,9 +58,9 @@ public class AccountTests
         Assert.False(Claim());
         for (var i = 0; i < 2; i++)
         {
-            career.Ask(new LinkProfileRequest(true));
+            career.SendRequest(new LinkProfileRequest(true));
             Assert.Equal(i == 0, Claim());
-            career.Ask(new LinkProfileRequest(false));
+            career.SendRequest(new LinkProfileRequest(false));
         }
         Assert.Equal(tokens + 20, career.Tokens);
         bool Claim() => career.Call(server => server.Retention_ClaimFacebookLinkReward()).claimed;
@@ -74,7 +74,7 @@ public class AccountTests
         Assert.True(IsTold());
         Assert.False(IsTold());
         var own = Drive(call => call.Content.Cards.Strategies.First(card => !call.CareerProgress.IsUnlocked(call.Content, card)).ID);
-        career.Arrange(call => call.Player.Remove("$cardsVersion"));
+        career.ChangeRecord(call => call.Player.Remove("$cardsVersion"));
         Assert.True(IsTold());
         Assert.True(IsTold());
         Drive(_ => own);
@@ -85,7 +85,7 @@ public class AccountTests
         string Drive(Func<ServerCall, string> strategy)
         {
             var before = "";
-            career.Arrange(call =>
+            career.ChangeRecord(call =>
             {
                 var deck = call.Deck;
                 (before, deck.Strategies[0].ItemId) = (deck.Strategies[0].ItemId, strategy(call));
@@ -126,12 +126,12 @@ public class AccountTests
     public void A_new_recovery_key_ends_the_old_one_and_outlives_a_new_beginning()
     {
         using var career = new TestCareer();
-        var first = career.Ask(new MakeRecoveryKeyRequest()).Key;
-        var second = career.Ask(new MakeRecoveryKeyRequest()).Key;
-        Assert.Throws<AskFailed>(() => career.Ask(new FindCareerRequest(first)));
+        var first = career.SendRequest(new MakeRecoveryKeyRequest()).Key;
+        var second = career.SendRequest(new MakeRecoveryKeyRequest()).Key;
+        Assert.Throws<RequestFailedException>(() => career.SendRequest(new FindCareerRequest(first)));
         career.Call(server => server.ResetProgress());
-        Assert.Equal(career.Login.PlayerId, career.Ask(new FindCareerRequest(second)).PlayerId);
-        Assert.True(career.Ask(new GetPlayerProfileRequest()).Secured);
+        Assert.Equal(career.Login.PlayerId, career.SendRequest(new FindCareerRequest(second)).PlayerId);
+        Assert.True(career.SendRequest(new GetPlayerProfileRequest()).Secured);
         Assert.Equal(0, career.Query("SELECT count(*) FROM replies WHERE reply LIKE $1", $"%{second}%"));
     }
 
@@ -144,7 +144,7 @@ public class AccountTests
         var tokens = career.Tokens;
         foreach (var (name, left) in new[] { ("Night Shift", tokens), ("Early Shift", tokens - 20), ("Early Shift", tokens - 20) })
         {
-            career.Ask(new UpdateDisplayNameRequest(name));
+            career.SendRequest(new UpdateDisplayNameRequest(name));
             Assert.Equal(left, career.Call(server => server.Player_CompleteNameChangePurchase()).PT);
         }
     }
@@ -153,20 +153,20 @@ public class AccountTests
     public void A_name_that_was_not_paid_for_is_gone_at_the_next_start()
     {
         using var career = new TestCareer();
-        career.Ask(new UpdateDisplayNameRequest("Night Shift"));
+        career.SendRequest(new UpdateDisplayNameRequest("Night Shift"));
         career.Call(server => server.Player_CompleteNameChangePurchase());
-        career.Ask(new UpdateDisplayNameRequest("Early Shift"));
+        career.SendRequest(new UpdateDisplayNameRequest("Early Shift"));
         career.Restart();
         Assert.Equal("Night Shift", career.Login.Payload.Profile.DisplayName);
 
         // In a new career the lessons ask for a name, which is free.
         career.Call(server => server.ResetProgress());
-        career.Ask(new UpdateDisplayNameRequest("Late Shift"));
+        career.SendRequest(new UpdateDisplayNameRequest("Late Shift"));
         career.Restart();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
 
         // The next name costs something again, even during the lessons.
-        career.Ask(new UpdateDisplayNameRequest("Day Shift"));
+        career.SendRequest(new UpdateDisplayNameRequest("Day Shift"));
         career.Restart();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
     }
@@ -181,7 +181,7 @@ public class AccountTests
         foreach (var (name, isAnew) in new[] { ("Day Shift", false), ("Late Shift", false), ("Day Shift", false), ("Night Shift", true) })
         {
             if (isAnew) career.Call(server => server.ResetProgress());
-            career.Ask(new UpdateDisplayNameRequest(name));
+            career.SendRequest(new UpdateDisplayNameRequest(name));
             // In a new career the first name is free.
             if (!isAnew) career.Call(server => server.Player_CompleteNameChangePurchase());
             Assert.False(IsHidden());
@@ -200,7 +200,7 @@ public class AccountTests
             Assert.Equal(TeamNames.InPlaceOf(career.Login.PlayerId), ((PlayerProfile)career.Server.Handle(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
         }
 
-        bool IsHidden() => career.Ask(new GetPlayerProfileRequest()).Tags.Contains("SANITISE_NAME");
+        bool IsHidden() => career.SendRequest(new GetPlayerProfileRequest()).Tags.Contains("SANITISE_NAME");
     }
 
     [Fact]
@@ -216,7 +216,7 @@ public class AccountTests
             // Reports by newcomers don't count.
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             Assert.Equal(i, career.Server.RunAs(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
-            career.Arrange(call => NewAccount.Season(call, 1));
+            career.ChangeRecord(call => NewAccount.Season(call, 1));
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             career.Call(server => server.ResetProgress());
         }
@@ -225,11 +225,11 @@ public class AccountTests
         Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
 
         // The player still sees how he voted. Others see neither that nor how often a name was reported.
-        Assert.Equal(1, career.Ask(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.VoteForA)).Leaderboard.Single().StatValue);
+        Assert.Equal(1, career.SendRequest(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.VoteForA)).Leaderboard.Single().StatValue);
         foreach (var secret in new[] { PlayerStatistics.VoteForA, PlayerStatistics.NameReports })
         {
-            Assert.Empty(career.Ask(new GetLeaderboardRequest(secret)).Leaderboard);
-            Assert.Empty(career.Ask(new GetLeaderboardAroundPlayerRequest(secret, PlayerId: other)).Leaderboard);
+            Assert.Empty(career.SendRequest(new GetLeaderboardRequest(secret)).Leaderboard);
+            Assert.Empty(career.SendRequest(new GetLeaderboardAroundPlayerRequest(secret, PlayerId: other)).Leaderboard);
         }
     }
 
@@ -237,10 +237,10 @@ public class AccountTests
     public void A_new_beginning_keeps_friends_and_the_wish_to_be_forgotten()
     {
         using var career = new TestCareer();
-        career.Arrange(call => MatchBackend.FriendsOf(call.Player).Add(new() { Id = "A" }));
+        career.ChangeRecord(call => MatchBackend.FriendsOf(call.Player).Add(new() { Id = "A" }));
         career.Call(server => server.GDPR_DeleteAccount());
         career.Call(server => server.ResetProgress());
-        career.Arrange(call => Assert.Single(MatchBackend.FriendsOf(call.Player)));
+        career.ChangeRecord(call => Assert.Single(MatchBackend.FriendsOf(call.Player)));
         career.Clock.Move(TimeSpan.FromDays(31));
         career.Restart();
         Assert.True(career.Login.NewlyCreated);
@@ -250,7 +250,7 @@ public class AccountTests
     public void Every_ladder_of_achievements_begins_with_what_it_names()
     {
         using var career = new TestCareer();
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             foreach (var (statistic, _) in RaceCounts.Of(new() { StoredResults = true }, false)) call.Player.Statistics.Set(statistic, 10_000);
             call.Player[CurrencyType.Money] = 10_000;
@@ -268,7 +268,7 @@ public class AccountTests
     public void An_older_career_gets_the_looks_and_the_words_that_the_content_has_now()
     {
         using var career = new TestCareer();
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             call.Player.Statistics.Set("Wins", 2);
             call.Dilemmas.Races = 0;
@@ -276,14 +276,14 @@ public class AccountTests
         var won = career.Call(server => server.CosmeticRewards_CollectAllAchievements()).rewards.Single();
         var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text;
         var interview = "";
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             interview = DilemmaFunctions.Interview(call)!.Dilemma.text;
             Assert.True(call.Cosmetics((CosmeticType)won.rewardType).Remove($"{won.cosmeticID}"));
             call.Dilemmas.Open!.Dilemma.text = "KRD_Career_10000001";
         });
         career.Restart();
-        career.Arrange(call => Assert.Contains($"{won.cosmeticID}", call.Cosmetics((CosmeticType)won.rewardType)));
+        career.ChangeRecord(call => Assert.Contains($"{won.cosmeticID}", call.Cosmetics((CosmeticType)won.rewardType)));
         Assert.Equal((question, interview), (career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text, career.Call(server => server.Championship_GetJoinChampionshipInterview()).Interview?.Dilemma.text));
     }
 }

@@ -17,19 +17,19 @@ public class BoardWeekTests
         var end = Calendar.BoardStart(week + 1);
         Assert.Equal((DayOfWeek.Monday, TimeSpan.Zero), (end.DayOfWeek, end.TimeOfDay));
         career.Clock.Hold(end.AddMinutes(-1));
-        career.Arrange(call => Win(call, 24000));
+        career.ChangeRecord(call => Win(call, 24000));
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
 
         career.Clock.Hold(end.AddMinutes(1));
         Assert.Equal(EndSeasonRewardsStatus.Calculating, Results(career).RewardsToCollect);
-        career.Arrange(call => Win(call, 500));
+        career.ChangeRecord(call => Win(call, 500));
         Assert.Null(Collect(career).CurrenciesDelta);
 
         career.Clock.Hold(end.AddHours(3));
         Assert.Equal((EndSeasonRewardsStatus.Available, 3), (Results(career).RewardsToCollect, Results(career).PlayerLeaguePosition));
         Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
         Assert.Null(Collect(career).CurrenciesDelta);
-        career.Arrange(call => Assert.Equal((500, 0), (call.Player.Statistics["PrizeMoneySilver"], call.Player.Statistics["PrizeMoneyBronze"])));
+        career.ChangeRecord(call => Assert.Equal((500, 0), (call.Player.Statistics["PrizeMoneySilver"], call.Player.Statistics["PrizeMoneyBronze"])));
     }
 
     /// <summary>A team that changes its league is on another board afterwards, one that stays is on the same.</summary>
@@ -41,7 +41,7 @@ public class BoardWeekTests
         for (var league = LeaderboardTier.Bronze; league <= LeaderboardTier.Platinum; league++)
             foreach (var money in new[] { 500, 24_000, 900_000 })
             {
-                career.Arrange(call =>
+                career.ChangeRecord(call =>
                 {
                     call.Player.Get<League>("$league").Tier = league;
                     Win(call, money);
@@ -65,14 +65,14 @@ public class BoardWeekTests
         using var career = new TestCareer();
         var now = career.Clock.UtcNow;
         career.Clock.Move(TimeSpan.FromDays(14));
-        career.Arrange(call => Win(call, 24000));
+        career.ChangeRecord(call => Win(call, 24000));
         career.Clock.Move(TimeSpan.FromDays(8));
-        if (isOlder) career.Arrange(call => call.Player.Set("$seasonCollected", call.Player.Statistics.Versions("PrizeMoney").Max()));
+        if (isOlder) career.ChangeRecord(call => call.Player.Set("$seasonCollected", call.Player.Statistics.Versions("PrizeMoney").Max()));
         else Assert.NotNull(Collect(career).CurrenciesDelta);
 
         career.Clock.Hold(now);
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             call.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
             Win(call, 24000);
@@ -88,7 +88,7 @@ public class BoardWeekTests
     public void Who_has_as_much_as_another_shares_his_place(string board)
     {
         using var career = new TestCareer();
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             call.Player.Statistics.Set(board, 24000, 2500);
             var place = call.Server.Boards.Position(call.Session, board, 2500, call.Player.Id, out _);
@@ -106,7 +106,7 @@ public class BoardWeekTests
     public void Prizes_wait_for_a_player_who_is_away_for_weeks()
     {
         using var career = new TestCareer();
-        career.Arrange(call => Win(call, 24000));
+        career.ChangeRecord(call => Win(call, 24000));
         career.Clock.Move(TimeSpan.FromDays(24));
         Assert.Equal(EndSeasonRewardsStatus.Available, Results(career).RewardsToCollect);
         Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
@@ -121,7 +121,7 @@ public class BoardWeekTests
         var (looks, tokens) = (new int[2], new int[2]);
         for (var week = 0; week < 2; week++)
         {
-            career.Arrange(call =>
+            career.ChangeRecord(call =>
             {
                 call.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
                 Win(call, 900000);
@@ -144,7 +144,7 @@ public class BoardWeekTests
     {
         using var career = new TestCareer();
         foreach (var week in new[] { int.MinValue, int.MaxValue })
-            career.Ask(new GetLeaderboardAroundPlayerRequest(board, PlayerId: BoardConventions.CountId, Version: week));
+            career.SendRequest(new GetLeaderboardAroundPlayerRequest(board, PlayerId: BoardConventions.CountId, Version: week));
     }
 
     [Fact]
@@ -158,7 +158,7 @@ public class BoardWeekTests
         Assert.Contains(before, row => after[row.Key] > row.Value);
         Assert.All(before, row => Assert.True(after[row.Key] >= row.Value));
 
-        Dictionary<string, int> Board() => career.Ask(new GetLeaderboardRequest("PrizeMoneyBronze")).Leaderboard.ToDictionary(row => row.PlayerId, row => row.StatValue);
+        Dictionary<string, int> Board() => career.SendRequest(new GetLeaderboardRequest("PrizeMoneyBronze")).Leaderboard.ToDictionary(row => row.PlayerId, row => row.StatValue);
     }
 
     [Theory]
@@ -168,7 +168,7 @@ public class BoardWeekTests
     public void A_place_among_friends_is_paid_where_there_are_any(int friendsMoney, int tokens)
     {
         using var career = new TestCareer();
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             Win(call, 650);
             call.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "F" } });
@@ -193,19 +193,19 @@ public class BoardWeekTests
             for (var i = 0; i < 1500; i++) session.Execute("INSERT INTO statistics VALUES ($1, 'Races', 0, $2)", $"P{i:0000}", 10_000 - 2 * i);
             return true;
         });
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             call.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
             call.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
         });
         // Later requests reuse what was counted for earlier ones.
         foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (BoardConventions.CountId, 1501) })
-            Assert.Equal(place, career.Ask(new GetLeaderboardAroundPlayerRequest("Races", PlayerId: who)).Leaderboard.Single().Position);
+            Assert.Equal(place, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", PlayerId: who)).Leaderboard.Single().Position);
         string[] neighbours = ["P1399", career.Login.PlayerId, "P1400"];
-        Assert.Equal(neighbours, career.Ask(new GetLeaderboardRequest("Races", 1399, 3)).Leaderboard.Select(row => row.PlayerId));
-        Assert.Equal(neighbours, career.Ask(new GetLeaderboardAroundPlayerRequest("Races", 3)).Leaderboard.Select(row => row.PlayerId));
-        Assert.Equal(["P0001", career.Login.PlayerId, "P1450"], career.Ask(new GetLeaderboardRequest("Races", FriendsOnly: true)).Leaderboard.Select(row => row.PlayerId));
-        Assert.Equal(career.Login.PlayerId, career.Ask(new GetLeaderboardAroundPlayerRequest("Races", FriendsOnly: true)).Leaderboard.Single().PlayerId);
+        Assert.Equal(neighbours, career.SendRequest(new GetLeaderboardRequest("Races", 1399, 3)).Leaderboard.Select(row => row.PlayerId));
+        Assert.Equal(neighbours, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", 3)).Leaderboard.Select(row => row.PlayerId));
+        Assert.Equal(["P0001", career.Login.PlayerId, "P1450"], career.SendRequest(new GetLeaderboardRequest("Races", FriendsOnly: true)).Leaderboard.Select(row => row.PlayerId));
+        Assert.Equal(career.Login.PlayerId, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", FriendsOnly: true)).Leaderboard.Single().PlayerId);
     }
 
     [Theory]
@@ -239,7 +239,7 @@ public class BoardWeekTests
         Directory.CreateDirectory(Path.Combine(published, "titledata"));
         File.WriteAllText(Path.Combine(published, "titledata", "LeaderboardRewards_2024.1.0.json"), Json.Write(tables));
         career.Publish(published);
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             call.Player.Get<League>("$league").Tier = league;
             Win(call, 500);

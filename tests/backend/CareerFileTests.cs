@@ -52,7 +52,7 @@ public class CareerFileTests
         Assert.Contains("restored from a copy", career.Server.Notice!.Message);
         Assert.Equal(damage >= 0, File.Exists(career.Server.Notice.KeptCopy));
         Assert.False(career.Login.NewlyCreated);
-        Assert.Equal(1, career.Ask(new GetStatisticsRequest(["Races"])).Statistics.Single().Value);
+        Assert.Equal(1, career.SendRequest(new GetStatisticsRequest(["Races"])).Statistics.Single().Value);
     }
 
     [Fact]
@@ -90,14 +90,14 @@ public class CareerFileTests
     [InlineData(true)]
     public void Damage_that_is_found_while_it_runs_is_repaired_at_once(bool bySomebodysCall)
     {
-        var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new HandClock(), new List<string>());
+        var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new ManualClock(), new List<string>());
         using (var server = new GameServer(new(folder) { Storage = () => new SqliteStorage(folder, clock, log.Add) }))
         {
             var ring = clock.Ring;
             var players = Enumerable.Range(0, 60).Select(LogIn).ToArray();
             ring();
             foreach (var player in players) server.RunAs(player.PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
-            BadPage.Write(server, folder);
+            FileCorruption.Write(server, folder);
             clock.Now += TimeSpan.FromHours(1);
             if (!bySomebodysCall) ring();
             else Assert.True(SpinWait.SpinUntil(() => Enumerable.Range(0, 60).All(number => LogIn(number) != null), TimeSpan.FromMinutes(10)));
@@ -117,14 +117,14 @@ public class CareerFileTests
     [Fact]
     public void A_disk_that_fails_for_hours_is_not_filled_with_damaged_files()
     {
-        var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new HandClock(), new List<string>());
+        var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new ManualClock(), new List<string>());
         using (var server = new GameServer(new(folder) { Storage = () => new SqliteStorage(folder, clock, log.Add) }))
         {
             string? ticket = null;
             server.Handle(new LoginRequest("test-device"), ref ticket);
             for (var hour = 0; hour < 6; hour++, clock.Now += TimeSpan.FromHours(1))
             {
-                BadPage.Write(server, folder);
+                FileCorruption.Write(server, folder);
                 clock.Ring();
                 // A folder in place of a damaged file can't be deleted, like a file on Windows while another program reads it.
                 if (hour == 1) Directory.CreateDirectory(Path.Combine(folder, $"career.db.damaged-{clock.Now:yyyyMMdd-HHmmss}-wal", "held"));
@@ -142,7 +142,7 @@ public class CareerFileTests
         using var career = new TestCareer();
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         var left = Directory.CreateTempSubdirectory("career-").FullName;
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             call.Player.Earn(CurrencyType.Money, 5000);
             call.Player.Save();
@@ -153,12 +153,12 @@ public class CareerFileTests
 
         using (var backend = new EmbeddedBackend(new BackendOptions(left) { Clock = career.Clock }))
         {
-            var login = TestCareer.Ask(backend, new LoginRequest("test-device"));
+            var login = TestCareer.SendRequest(backend, new LoginRequest("test-device"));
             Assert.Null(backend.Server.Notice);
             Assert.Equal((career.Login.PlayerId, 292), (login.PlayerId, login.Payload.VirtualCurrency["MN"]));
             // The race that never started is paid back.
-            TestCareer.Ask(backend, FunctionCall.Of(server => server.Championship_RefundRaceFees()).AsRequest());
-            Assert.Equal(300, TestCareer.Ask(backend, new GetInventoryRequest()).VirtualCurrency["MN"]);
+            TestCareer.SendRequest(backend, FunctionCall.Of(server => server.Championship_RefundRaceFees()).AsRequest());
+            Assert.Equal(300, TestCareer.SendRequest(backend, new GetInventoryRequest()).VirtualCurrency["MN"]);
         }
         Directory.Delete(left, recursive: true);
     }
@@ -169,7 +169,7 @@ public class CareerFileTests
         using var career = new TestCareer();
         var pages = career.Query("PRAGMA page_count");
         career.Query($"PRAGMA max_page_count = {pages}");
-        var full = Assert.Throws<AskFailed>(() =>
+        var full = Assert.Throws<RequestFailedException>(() =>
         {
             for (var i = 0; i < 200; i++)
                 career.Call(server => server.Tutorials_OnTooltipSeen(new() { tooltips = [.. Enumerable.Range(1000 * i, 400)] }));
@@ -193,14 +193,14 @@ public class CareerFileTests
     public void Records_that_do_not_read_come_back_from_the_newest_copy_and_other_players_keep_theirs(string damage)
     {
         using var career = new TestCareer();
-        using (var friend = new EmbeddedBackend(career.Server)) TestCareer.Ask(friend, new LoginRequest("other-device"));
+        using (var friend = new EmbeddedBackend(career.Server)) TestCareer.SendRequest(friend, new LoginRequest("other-device"));
         career.Race(1, 2);
         career.Restart();
-        var (money, data) = (career.Money, career.Ask(new GetReadOnlyDataRequest()).Data);
+        var (money, data) = (career.Money, career.SendRequest(new GetReadOnlyDataRequest()).Data);
         using (var friend = new EmbeddedBackend(career.Server))
         {
-            TestCareer.Ask(friend, new LoginRequest("other-device"));
-            TestCareer.Ask(friend, new PurchaseItemRequest("money_0_small", "PT", 10));
+            TestCareer.SendRequest(friend, new LoginRequest("other-device"));
+            TestCareer.SendRequest(friend, new PurchaseItemRequest("money_0_small", "PT", 10));
         }
         career.Damage(damage);
 
@@ -212,17 +212,17 @@ public class CareerFileTests
             // The first login isn't confirmed, as if its answer had got lost.
             if (i > 0) career.Call(server => server.Player_LoggedIn(new()));
             Assert.False(career.Login.NewlyCreated);
-            Assert.Equal((money, 1), (career.Money, career.Ask(new GetStatisticsRequest(["Races"])).Statistics.Single().Value));
+            Assert.Equal((money, 1), (career.Money, career.SendRequest(new GetStatisticsRequest(["Races"])).Statistics.Single().Value));
             Assert.Equal(data, career.Login.Payload.ReadOnlyData);
         }
         using var later = new EmbeddedBackend(career.Server);
-        Assert.Equal(580, TestCareer.Ask(later, new LoginRequest("other-device")).Payload.VirtualCurrency["MN"]);
+        Assert.Equal(580, TestCareer.SendRequest(later, new LoginRequest("other-device")).Payload.VirtualCurrency["MN"]);
         Assert.Equal(3, Directory.GetFiles(career.Folder, "career.backup*.db").Length);
         career.Log.Clear();
     }
 
     /// <summary>A clock that only moves by hand. Its timer runs when <see cref="Ring"/> is called.</summary>
-    private sealed class HandClock : TimeProvider
+    private sealed class ManualClock : TimeProvider
     {
         public DateTimeOffset Now = TestCareer.Start;
         public Action Ring = () => { };
@@ -247,7 +247,7 @@ public class CareerFileTests
     public void A_service_that_runs_for_weeks_has_copies_of_this_hour_and_of_the_days_before()
     {
         var folder = Directory.CreateTempSubdirectory("career-").FullName;
-        var clock = new HandClock();
+        var clock = new ManualClock();
         using (var storage = new SqliteStorage(folder, clock, Assert.Fail))
             for (var hour = 0; hour < 80; hour++)
             {
@@ -305,13 +305,13 @@ public class CareerFileTests
     {
         const string SetAside = "SELECT (SELECT count(*) FROM data WHERE player LIKE 'damaged-%') + (SELECT count(*) FROM items WHERE player LIKE 'damaged-%')";
         using var career = new TestCareer();
-        career.Ask(new UpdateDisplayNameRequest("Day Shift"));
+        career.SendRequest(new UpdateDisplayNameRequest("Day Shift"));
         career.Damage("UPDATE data SET value = '' WHERE key = 'Team' AND player = $1");
-        Assert.Equal(BackendErrorCode.StorageDamaged, Assert.Throws<AskFailed>(() => career.Call(server => server.Team_SetRaceTeam())).Error.Code);
+        Assert.Equal(BackendErrorCode.StorageDamaged, Assert.Throws<RequestFailedException>(() => career.Call(server => server.Team_SetRaceTeam())).Error.Code);
         string? ticket = null;
         Assert.Equal(-1, ((LoginReply)career.Server.Handle(new LoginRequest("test-device", Newcomer: true), ref ticket).Reply!).RestoredHours);
         // The first lessons ask for a name again.
-        career.Ask(new UpdateDisplayNameRequest("Late Shift"));
+        career.SendRequest(new UpdateDisplayNameRequest("Late Shift"));
         career.Restart();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
         career.Race(1, 2);
@@ -319,7 +319,7 @@ public class CareerFileTests
         career.Log.Clear();
 
         // The records that were set aside still belong to the player: he can export them, and they are deleted with his account.
-        Assert.Contains("[\"Team\",\"\"]", career.Raw(server => server.GDPR_ExportAccount()).FunctionResult);
+        Assert.Contains("[\"Team\",\"\"]", career.CallUnchecked(server => server.GDPR_ExportAccount()).FunctionResult);
         career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.Move(TimeSpan.FromDays(31));
         career.Restart();
@@ -331,7 +331,7 @@ public class CareerFileTests
     public void A_career_of_an_earlier_version_opens_and_everybody_keeps_his_name()
     {
         using var career = new TestCareer();
-        career.Ask(new UpdateDisplayNameRequest("Ana Racing"));
+        career.SendRequest(new UpdateDisplayNameRequest("Ana Racing"));
         career.Damage("""
             INSERT INTO players (id, created, name) VALUES ('AAAA', 1, 'ANÁ Racing');
             INSERT INTO statistics VALUES ('AAAA', 'GMAOptionA', 3000, 1), ($1, 'GMAOptionA', 3000, 1);
@@ -341,10 +341,10 @@ public class CareerFileTests
         career.Restart();
 
         Assert.Equal("Ana Racing", career.Login.Payload.Profile.DisplayName);
-        Assert.Equal("ANÁ Racing", career.Ask(new GetPlayerProfileRequest("AAAA")).DisplayName);
+        Assert.Equal("ANÁ Racing", career.SendRequest(new GetPlayerProfileRequest("AAAA")).DisplayName);
         Assert.Equal(2, career.Query("SELECT value FROM tallies WHERE version = 3000"));
         using var other = new EmbeddedBackend(career.Server);
-        TestCareer.Ask(other, new LoginRequest("other-device"));
-        Assert.Throws<AskFailed>(() => TestCareer.Ask(other, new UpdateDisplayNameRequest("ana racing")));
+        TestCareer.SendRequest(other, new LoginRequest("other-device"));
+        Assert.Throws<RequestFailedException>(() => TestCareer.SendRequest(other, new UpdateDisplayNameRequest("ana racing")));
     }
 }

@@ -31,7 +31,7 @@ public class CareerFlowTests
     {
         using var career = new TestCareer();
         // A player who has skipped the lessons gets the same cars at the next start, even in an older career, because no shop sells them.
-        career.Arrange(call => call.Player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLivery] }));
+        career.ChangeRecord(call => call.Player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLivery] }));
         career.Restart();
         var founded = career.Data<VehicleOwnership>("LiveriesOwned");
         career.Call(server => server.ResetProgress());
@@ -48,15 +48,15 @@ public class CareerFlowTests
     {
         using var career = new TestCareer();
         using var other = new EmbeddedBackend(career.Server);
-        TestCareer.Ask(other, new LoginRequest("other-device"));
-        career.Ask(new LinkIdentityRequest("friends-token"));
-        Assert.Equal(BackendErrorCode.LinkedElsewhere, Refused(() => TestCareer.Ask(other, new LinkIdentityRequest("friends-token"))));
+        TestCareer.SendRequest(other, new LoginRequest("other-device"));
+        career.SendRequest(new LinkIdentityRequest("friends-token"));
+        Assert.Equal(BackendErrorCode.LinkedElsewhere, Refused(() => TestCareer.SendRequest(other, new LinkIdentityRequest("friends-token"))));
 
-        career.Ask(new UnlinkIdentityRequest("test-device"));
-        Assert.Equal(BackendErrorCode.InvalidRequest, Refused(() => career.Ask(new UnlinkIdentityRequest("friends-token"))));
-        Assert.Equal(career.Login.PlayerId, TestCareer.Ask(other, new LoginRequest("friends-token", CreateAccount: false)).PlayerId);
+        career.SendRequest(new UnlinkIdentityRequest("test-device"));
+        Assert.Equal(BackendErrorCode.InvalidRequest, Refused(() => career.SendRequest(new UnlinkIdentityRequest("friends-token"))));
+        Assert.Equal(career.Login.PlayerId, TestCareer.SendRequest(other, new LoginRequest("friends-token", CreateAccount: false)).PlayerId);
 
-        static int Refused(Action ask) => Assert.Throws<AskFailed>(ask).Error.Code;
+        static int Refused(Action ask) => Assert.Throws<RequestFailedException>(ask).Error.Code;
     }
 
     [Fact]
@@ -64,7 +64,7 @@ public class CareerFlowTests
     {
         using var career = new TestCareer();
         career.Race(1, 2);
-        var (id, money, data) = (career.Login.PlayerId, career.Money, career.Ask(new GetReadOnlyDataRequest()).Data);
+        var (id, money, data) = (career.Login.PlayerId, career.Money, career.SendRequest(new GetReadOnlyDataRequest()).Data);
 
         career.Restart();
 
@@ -78,7 +78,7 @@ public class CareerFlowTests
     {
         using var career = new TestCareer();
         // A member wins extra materials, which the result lists separately.
-        career.Arrange(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
+        career.ChangeRecord(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
         var materials = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
         var result = career.Race(1, 3);
         var award = result.RewardsResult.DC!;
@@ -114,7 +114,7 @@ public class CareerFlowTests
     public void Wishes_that_would_break_a_team_are_refused()
     {
         using var career = new TestCareer();
-        career.Refused(server => server.Team_SubmitTeam(new() { Drivers = ["DC18", "DC40"], Strategies = ["DC25", "MC4"], Engines = ["EC0", "EC0"] }));
-        career.Refused(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = int.MaxValue }));
+        career.CallRefused(server => server.Team_SubmitTeam(new() { Drivers = ["DC18", "DC40"], Strategies = ["DC25", "MC4"], Engines = ["EC0", "EC0"] }));
+        career.CallRefused(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = int.MaxValue }));
     }
 }

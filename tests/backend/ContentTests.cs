@@ -81,7 +81,7 @@ public class ContentTests
     [Fact]
     public void The_best_car_that_can_be_built_in_a_series_is_within_its_range() => Assert.All(Content.Ladder.Series, series =>
     {
-        var place = new PlayerChampionshipData { Series = series.ID, HasJoinedSeries = true, Championship = series.Championships.MinBy(id => Content.Championship(id)!.Class) };
+        var progress = new PlayerChampionshipData { Series = series.ID, HasJoinedSeries = true, Championship = series.Championships.MinBy(id => Content.Championship(id)!.Class) };
         var size = Array.FindLastIndex(Content.Headquarters.levelData, level => level.UnlocksAtTier <= series.ID) + 1;
         var projects = new HeadquartersData { FrontendBonuses = [.. new int?[FrontendBonuses.TypeCount]] };
         foreach (var project in Content.Projects.Projects.Where(project => project.hqLvl <= size)) projects.FrontendBonuses[project.bonus] = project.bonusVal;
@@ -89,11 +89,11 @@ public class ContentTests
         {
             var last = 0;
             while (PartsRules.IsOpen(Content, type, series.ID) && Content.Parts.GetPartBalanceData(type, last + 1) is { } next
-                && place.IsUnlocked(Content, next.UnlockSeries, (int)next.UnlockClass)) last++;
+                && progress.IsUnlocked(Content, next.UnlockSeries, (int)next.UnlockClass)) last++;
             return PartsRules.Built(Content, type, last, new(projects)).performance;
         });
 
-        var engines = Content.Cards.Engines.Where(engine => !engine.IsCustom && place.IsUnlocked(Content, engine)).ToList();
+        var engines = Content.Cards.Engines.Where(engine => !engine.IsCustom && progress.IsUnlocked(Content, engine)).ToList();
         if (series.EndGame) engines.AddRange(OwnEngines());
         Assert.All(engines, engine =>
         {

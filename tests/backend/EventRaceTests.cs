@@ -17,15 +17,15 @@ public class EventRaceTests
         for (int first = Calendar.WeekIndex(career.Clock.UtcNow) + 1, week = first; week <= first + events; week++)
         {
             career.Clock.Hold(Calendar.WeekStart(week).AddHours(8));
-            Assert.Equal(EventData.State.Announcement, Now(career).state);
-            Assert.Contains("no event", career.Refused(server => server.Championship_PayForRace(Entry)));
+            Assert.Equal(EventData.State.Announcement, CurrentEvent(career).state);
+            Assert.Contains("no event", career.CallRefused(server => server.Championship_PayForRace(Entry)));
             for (var day = 0; day < 6; day++)
             {
                 career.Clock.Hold(Calendar.WeekStart(week).AddDays(day + 1));
-                Assert.Equal((EventData.State.Running, day, 6 - day), (Now(career).state, Now(career).raceIndex, Now(career).daysUntilEnd));
-                Assert.Equal(day < 5, EventClock.GoesOn(Now(career), career.Clock.UtcNow));
+                Assert.Equal((EventData.State.Running, day, 6 - day), (CurrentEvent(career).state, CurrentEvent(career).raceIndex, CurrentEvent(career).daysUntilEnd));
+                Assert.Equal(day < 5, EventClock.GoesOn(CurrentEvent(career), career.Clock.UtcNow));
             }
-            held.Add(Now(career).data.id);
+            held.Add(CurrentEvent(career).data.id);
         }
         Assert.Equal((events, held[0]), (held.Distinct().Count(), held[events]));
     }
@@ -34,13 +34,13 @@ public class EventRaceTests
     public void A_race_counts_for_the_event_that_it_began_in_and_its_stars_stay_until_they_are_spent()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, held => held.isEventCurrencyPayment);
-        var (number, end) = (EventClock.NumberOf(Now(career)), Calendar.FromMilliseconds(Now(career).data.startDateUTCMS).AddDays(6));
+        GoTo(career, eventData => eventData.isEventCurrencyPayment);
+        var (number, end) = (EventClock.NumberOf(CurrentEvent(career)), Calendar.FromMilliseconds(CurrentEvent(career).data.startDateUTCMS).AddDays(6));
         // Nobody can enter shortly before the daily reset, because the day's last race has already begun.
         foreach (var late in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
         {
             career.Clock.Hold(late);
-            Assert.Contains("last race", career.Refused(server => server.Championship_PayForRace(Entry)));
+            Assert.Contains("last race", career.CallRefused(server => server.Championship_PayForRace(Entry)));
         }
         career.Clock.Hold(end.AddMinutes(-7));
         var plan = Enter(career);
@@ -48,20 +48,20 @@ public class EventRaceTests
         var result = Finish(career, plan);
         Assert.Equal((number, 47, 47), (result.EventNumber, result.EventPts, result.Rewards!.EC));
         // The race counts neither in the career's statistics nor in the week's.
-        career.Arrange(call => Assert.Equal((0, 0), (call.Player.Statistics["WeeklyRaces"], call.Player.Statistics["Races"])));
-        Assert.Equal(47, career.Ask(new GetLeaderboardAroundPlayerRequest("EventPoints", Version: number)).Leaderboard.Single().StatValue);
+        career.ChangeRecord(call => Assert.Equal((0, 0), (call.Player.Statistics["WeeklyRaces"], call.Player.Statistics["Races"])));
+        Assert.Equal(47, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints", Version: number)).Leaderboard.Single().StatValue);
 
         // Six weeks later the same event is held again: the player still has his stars, and the board is empty.
-        GoTo(career, held => held.isEventCurrencyPayment);
+        GoTo(career, eventData => eventData.isEventCurrencyPayment);
         Assert.Equal(47, career.Balances["EC"]);
-        Assert.Equal(0, career.Ask(new GetLeaderboardAroundPlayerRequest("EventPoints")).Leaderboard.Single().StatValue);
-        career.Ask(new PurchaseItemRequest("event_parts", "EC", 40, ShopRules.EventStore));
+        Assert.Equal(0, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints")).Leaderboard.Single().StatValue);
+        career.SendRequest(new PurchaseItemRequest("event_parts", "EC", 40, ShopRules.EventStore));
         Assert.Equal(7, career.Balances["EC"]);
 
         // The day's first race is free, the next one takes stars, and gives them back when it isn't run.
         Store(career, Enter(career), 19, 20);
         career.Clock.Move(TimeSpan.FromMinutes(3));
-        Assert.Contains("costs 10", career.Refused(server => server.Championship_PayForRace(Entry)));
+        Assert.Contains("costs 10", career.CallRefused(server => server.Championship_PayForRace(Entry)));
         career.Call(server => server.PostRace_ProcessResults());
         career.Call(server => server.Championship_PayForRace(Entry));
         Assert.Equal(2, career.Balances["EC"]);
@@ -75,18 +75,18 @@ public class EventRaceTests
     public void A_day_s_free_race_that_goes_badly_is_not_left_for_another_one()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, held => held.isEventCurrencyPayment);
+        GoTo(career, eventData => eventData.isEventCurrencyPayment);
         Enter(career);
         career.Call(server => server.PostRace_ForfeitRace());
-        Assert.Contains("costs 10", career.Refused(server => server.Championship_PayForRace(Entry)));
+        Assert.Contains("costs 10", career.CallRefused(server => server.Championship_PayForRace(Entry)));
     }
 
     [Fact]
     public void A_race_that_was_paid_for_in_stars_counts_when_it_is_given_up()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, held => held.isEventCurrencyPayment);
-        career.Arrange(call => (call.Player.Get<PlayerEventData>(EventFunctions.PlayedKey).lastPlayedDay, call.Player[CurrencyType.EventCurrency]) = (call.Day, 20));
+        GoTo(career, eventData => eventData.isEventCurrencyPayment);
+        career.ChangeRecord(call => (call.Player.Get<PlayerEventData>(EventFunctions.PlayedKey).lastPlayedDay, call.Player[CurrencyType.EventCurrency]) = (call.Day, 20));
         career.Call(server => server.Championship_PayForRace(Entry));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = Entry.GameMode }));
         career.Clock.Move(TimeSpan.FromMinutes(2));
@@ -100,8 +100,8 @@ public class EventRaceTests
         using var career = new TestCareer(series: 1);
         foreach (var instead in new[] { 0, 5 + 15 })
         {
-            GoTo(career, held => held.id == 3);
-            career.Arrange(call =>
+            GoTo(career, eventData => eventData.id == 3);
+            career.ChangeRecord(call =>
             {
                 call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 8;
                 SeasonPassFunctions.Current(call);    // pays what the last season pass still owed, before the tokens are counted
@@ -126,13 +126,13 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         Dictionary<string, string> rules = new() { ["Knockout Cup"] = "Elimination", ["Electric Series"] = "Electric", ["Back to Front"] = "Reverse" };
-        foreach (var held in career.Server.Content.Events.EventsChampionshipData)
+        foreach (var eventData in career.Server.Content.Events.EventsChampionshipData)
         {
-            GoTo(career, other => other.id == held.id);
-            if (held.hasTeamSelect) career.Call(server => server.Event_SelectTeam(new()));
+            GoTo(career, other => other.id == eventData.id);
+            if (eventData.hasTeamSelect) career.Call(server => server.Event_SelectTeam(new()));
             var plan = Enter(career);
-            var (driven, promised) = (plan.CreateConfig(), SimContent.CreateConfig(new(Circuit.ECircuit.Tondela) { RuleSet = rules.GetValueOrDefault(held.name, SimContent.StandardRules) }));
-            Assert.Equal((held.name, promised.rulesetJSON), (held.name, driven.rulesetJSON));
+            var (driven, promised) = (plan.CreateConfig(), SimContent.CreateConfig(new(Circuit.ECircuit.Tondela) { RuleSet = rules.GetValueOrDefault(eventData.name, SimContent.StandardRules) }));
+            Assert.Equal((eventData.name, promised.rulesetJSON), (eventData.name, driven.rulesetJSON));
             Assert.Equal(promised.simulationDesignData.eventDesignData, driven.simulationDesignData.eventDesignData);
             Finish(career, plan);
         }
@@ -152,7 +152,7 @@ public class EventRaceTests
     {
         using var career = new TestCareer();
         // A team that has only just reached the second series, with its first cars.
-        career.Arrange(call => call.CareerProgress.Series = EventClock.FirstSeries);
+        career.ChangeRecord(call => call.CareerProgress.Series = EventClock.FirstSeries);
         var first = Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
         career.Publish("EventData", new EventData
         {
@@ -162,23 +162,23 @@ public class EventRaceTests
         for (var week = 0; week < 2; week++, first = first.AddDays(7))
         {
             career.Clock.Hold(first.AddHours(-30));
-            Assert.Equal((EventData.State.Announcement, 2), (Now(career).state, Now(career).daysUntilStart));
+            Assert.Equal((EventData.State.Announcement, 2), (CurrentEvent(career).state, CurrentEvent(career).daysUntilStart));
             career.Clock.Hold(first.AddDays(1).AddHours(3));
-            Assert.Equal((EventData.State.Running, 0), (Now(career).state, Now(career).daysUntilStart));
-            if (week == 0) Assert.Contains("team", career.Refused(server => server.Championship_PayForRace(Entry)));
+            Assert.Equal((EventData.State.Running, 0), (CurrentEvent(career).state, CurrentEvent(career).daysUntilStart));
+            if (week == 0) Assert.Contains("team", career.CallRefused(server => server.Championship_PayForRace(Entry)));
 
             // The choice still holds the next time, even if the player has raced with his own team meanwhile.
             if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
-            else career.Arrange(call => EventFunctions.CheckTeam(call, new()));
+            else career.ChangeRecord(call => EventFunctions.CheckTeam(call, new()));
             var plan = Enter(career);
-            career.Arrange(call => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.LentTeam(call.Player)!.Drivers[0].ItemId));
+            career.ChangeRecord(call => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.LentTeam(call.Player)!.Drivers[0].ItemId));
             Assert.Equal(EventFunctions.Find(career.Server.Content, 2)!.races[1].circuit, plan.Circuit);
             // With the star driver of the lent team, the player's team is the strongest.
             Assert.Equal(Array.FindIndex(plan.Teams, team => !team.isBot), Array.IndexOf(plan.Powers, plan.Powers.MaxBy(cars => cars.Sum())));
             Finish(career, plan);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
             career.Clock.Hold(first.AddDays(3));
-            Assert.Equal(EventData.State.Finished, Now(career).state);
+            Assert.Equal(EventData.State.Finished, CurrentEvent(career).state);
             var tokens = career.Tokens;
             var won = career.Call(server => server.Event_CollectRewards());
             Assert.Equal(tokens + content.LeaderboardRewards[0].brackets.First(bracket => bracket.bracketType == won.Bracket).tokens, won.Currencies!.PT);
@@ -193,30 +193,30 @@ public class EventRaceTests
         var monday = Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
         career.Publish("EventData", new EventData { data = new() { id = 2, enabled = true, durationDays = 3, startDateUTCMS = Calendar.Milliseconds(monday.AddDays(-3)) } });
         career.Clock.Hold(monday.AddMinutes(-1));
-        var number = EventClock.NumberOf(Now(career));
-        career.Arrange(call => call.Player.Statistics.Set(EventFunctions.Board, 200, number));
+        var number = EventClock.NumberOf(CurrentEvent(career));
+        career.ChangeRecord(call => call.Player.Statistics.Set(EventFunctions.Board, 200, number));
         var place = Place();
         career.Clock.Hold(monday.AddHours(1));
         Assert.Equal(place, Place());
 
-        int Place() => career.Ask(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board, Version: number)).Leaderboard.Single().Position;
+        int Place() => career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board, Version: number)).Leaderboard.Single().Position;
     }
 
     [Fact]
     public void An_event_that_makes_way_for_another_pays_once_and_neither_its_points_nor_its_fees_count_there()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, held => held.rewardStructure == EventRewardStructureType.Leaderboard);
+        GoTo(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
         career.Call(server => server.Event_SelectTeam(new()));
         for (var race = 0; race < 6; race++) Finish(career, Enter(career));
-        var (tokens, place) = (career.Tokens, career.Ask(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board)).Leaderboard.Single());
+        var (tokens, place) = (career.Tokens, career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board)).Leaderboard.Single());
         Assert.Equal(6 * 47, place.StatValue);
         career.Call(server => server.Championship_PayForRace(Entry));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = Entry.GameMode }));
 
-        var file = career.Publish("EventData", new EventData { data = new() { id = 4, enabled = true, startDateUTCMS = Now(career).data.startDateUTCMS, durationDays = 6 } });
-        Assert.Equal((0, 4), (career.Ask(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board)).Leaderboard.Single().StatValue, Now(career).data.id));
-        Assert.Null(career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Event));
+        var file = career.Publish("EventData", new EventData { data = new() { id = 4, enabled = true, startDateUTCMS = CurrentEvent(career).data.startDateUTCMS, durationDays = 6 } });
+        Assert.Equal((0, 4), (career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board)).Leaderboard.Single().StatValue, CurrentEvent(career).data.id));
+        Assert.Null(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());
         Assert.Equal(tokens, career.Tokens);
         // The computer teams still have the points from before, so the player's place is the same.
@@ -236,10 +236,10 @@ public class EventRaceTests
     public void Where_teams_are_lent_the_own_drivers_stay_at_home_and_so_do_their_contracts_their_traits_and_a_banned_strategy()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, held => held.hasTeamSelect);
+        GoTo(career, eventData => eventData.hasTeamSelect);
         career.Call(server => server.Event_SelectTeam(new() { teamIndex = 2 }));
         var (experience, races) = (0, 0);
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             call.Deck.Strategies[0].ItemId = GoverningBody.Banned(call, call.CareerProgress.Series).First();
             (experience, races) = Drivers(call);
@@ -257,7 +257,7 @@ public class EventRaceTests
         Enter(career);
         career.Clock.Move(TimeSpan.FromMinutes(3));
         Assert.Empty(career.Call(server => server.PostRace_ForfeitRace()).driverContracts);
-        career.Arrange(call => Assert.Equal((experience, races), Drivers(call)));
+        career.ChangeRecord(call => Assert.Equal((experience, races), Drivers(call)));
 
         static (int, int) Drivers(ServerCall call) => (call.Deck.Drivers.Sum(seat => call.Driver(seat.ItemId).State.XP), call.Deck.Drivers.Sum(seat => call.Driver(seat.ItemId).State.ContractRaceCount!.Value));
     }
@@ -266,10 +266,10 @@ public class EventRaceTests
     public void Whoever_races_in_the_next_event_first_still_gets_the_prize_of_the_last_one()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, held => held.rewardStructure == EventRewardStructureType.Leaderboard);
+        GoTo(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
         career.Call(server => server.Event_SelectTeam(new()));
         Finish(career, Enter(career));
-        GoTo(career, held => held.isEventCurrencyPayment);
+        GoTo(career, eventData => eventData.isEventCurrencyPayment);
         var tokens = career.Tokens;
         Finish(career, Enter(career));
         Assert.InRange(career.Tokens - tokens, 3, 30);
@@ -279,8 +279,8 @@ public class EventRaceTests
     public void An_event_has_one_winner_also_when_he_has_not_yet_come_back_to_the_result_of_his_last_race()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, held => held.rewardStructure == EventRewardStructureType.Leaderboard);
-        var (id, number, own) = (Now(career).data.id, EventClock.NumberOf(Now(career)), career.Login.PlayerId);
+        GoTo(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
+        var (id, number, own) = (CurrentEvent(career).data.id, EventClock.NumberOf(CurrentEvent(career)), career.Login.PlayerId);
         string? ticket = null;
         var second = ((LoginReply)career.Server.Handle(new LoginRequest("another-machine-01"), ref ticket).Reply!).PlayerId;
         foreach (var (player, points) in new[] { (own, 2000), (second, 2020) })
@@ -302,34 +302,34 @@ public class EventRaceTests
     public void No_race_of_an_event_ends_after_its_prizes_are_paid()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, held => held.isEventCurrencyPayment);
-        var end = Calendar.FromMilliseconds(Now(career).data.startDateUTCMS).AddDays(6);
+        GoTo(career, eventData => eventData.isEventCurrencyPayment);
+        var end = Calendar.FromMilliseconds(CurrentEvent(career).data.startDateUTCMS).AddDays(6);
         foreach (var (turn, isHeld) in new[] { (end.AddDays(-1), true), (end, false) })
         {
             career.Clock.Hold(turn.AddMinutes(-7));
             career.Call(server => server.Championship_PayForRace(Entry));
             career.Call(server => server.Championship_GoRacing(new() { GameMode = Entry.GameMode }));
             career.Clock.Move(TimeSpan.FromMinutes(2.5));
-            Assert.NotNull(career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Event));
+            Assert.NotNull(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event));
             career.Clock.Move(TimeSpan.FromMinutes(1));
-            Assert.Equal(isHeld, career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Event) != null);
+            Assert.Equal(isHeld, career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event) != null);
         }
     }
 
-    private static EventData Now(TestCareer career) => Json.Read<EventData>(career.Ask(new GetTitleDataRequest(["EventData"])).Data["EventData"]);
+    private static EventData CurrentEvent(TestCareer career) => Json.Read<EventData>(career.SendRequest(new GetTitleDataRequest(["EventData"])).Data["EventData"]);
 
     /// <summary>Moves the clock to the second day of the next event of this kind.</summary>
     private static void GoTo(TestCareer career, Predicate<EventChampionshipData> kind)
     {
         do career.Clock.Hold(Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1).AddDays(2).AddHours(8));
-        while (!kind(EventFunctions.Find(career.Server.Content, Now(career).data.id)!));
+        while (!kind(EventFunctions.Find(career.Server.Content, CurrentEvent(career).data.id)!));
     }
 
     private static MatchPlan Enter(TestCareer career)
     {
         career.Call(server => server.Championship_PayForRace(Entry));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Event }));
-        return career.Server.Matches.Open("server", $"{Guid.NewGuid():N}", career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
+        return career.Server.Matches.Open("server", $"{Guid.NewGuid():N}", career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
     }
 
     private static RewardsResult Finish(TestCareer career, MatchPlan plan, int first = 1, int second = 2)

@@ -14,19 +14,19 @@ public sealed class EventTests : IDisposable
     private string Body(string user) => "{\"global_parameters\":{\"timestamp\":9,\"user_id\":\"" + user + "\",\"session_id\":\"s\"},\"events\":"
         + "{\"session\":[{\"timestamp\":63900000000000,\"event_age\":1,\"session_length\":42},{\"timestamp\":63900000000001,\"event_age\":0}]}}";
 
-    private List<KeptEvent> Kept => _career.Server.Storage.Transaction(EventCollector.All);
+    private List<KeptEvent> StoredEvents => _career.Server.Storage.Transaction(EventCollector.All);
 
     [Fact]
     public void Each_event_is_kept_once_until_its_sender_wants_to_be_forgotten()
     {
-        var key = _career.Ask(new StartEventsRequest(_source)).Key;
-        Assert.Equal(key, _career.Ask(new StartEventsRequest(_source)).Key);
-        for (var i = 0; i < 2; i++) _career.Ask(new EventPackageRequest(_source, EventCollector.Checksum(Body(_source), key), Body(_source)));
-        Assert.Equal(["{\"session_length\":42}", "{}"], Kept.Select(entry => entry.Body));
+        var key = _career.SendRequest(new StartEventsRequest(_source)).Key;
+        Assert.Equal(key, _career.SendRequest(new StartEventsRequest(_source)).Key);
+        for (var i = 0; i < 2; i++) _career.SendRequest(new EventPackageRequest(_source, EventCollector.Checksum(Body(_source), key), Body(_source)));
+        Assert.Equal(["{\"session_length\":42}", "{}"], StoredEvents.Select(entry => entry.Body));
 
-        _career.Ask(new ForgetEventsRequest(_source));
-        Assert.Empty(Kept);
-        Assert.Throws<AskFailed>(() => _career.Ask(new EventPackageRequest(_source, EventCollector.Checksum(Body(_source), key), Body(_source))));
+        _career.SendRequest(new ForgetEventsRequest(_source));
+        Assert.Empty(StoredEvents);
+        Assert.Throws<RequestFailedException>(() => _career.SendRequest(new EventPackageRequest(_source, EventCollector.Checksum(Body(_source), key), Body(_source))));
     }
 
     /// <summary>A shared database carries out both requests at the same time.</summary>
@@ -47,22 +47,22 @@ public sealed class EventTests : IDisposable
 
             object? Ask(object request) => _career.Server.Handle(request, ref ticket).Reply;
         }
-        Assert.Empty(Kept);
+        Assert.Empty(StoredEvents);
     }
 
     [Fact]
     public void A_package_with_a_wrong_checksum_sender_or_shape_is_refused_whole()
     {
-        var key = _career.Ask(new StartEventsRequest(_source)).Key;
+        var key = _career.SendRequest(new StartEventsRequest(_source)).Key;
         foreach (var (body, with) in new[] { (Body(_source), "another"), (Body("somebody"), key), ("[]", key), ("{\"events\":7}", key), (Body(_source).Replace("_age\":0", "_age\":0}, 3, {\"a\":1"), key) })
-            Assert.Equal(BackendErrorCode.InvalidRequest, Assert.Throws<AskFailed>(() => _career.Ask(new EventPackageRequest(_source, EventCollector.Checksum(body, with), body))).Error.Code);
-        Assert.Empty(Kept);
+            Assert.Equal(BackendErrorCode.InvalidRequest, Assert.Throws<RequestFailedException>(() => _career.SendRequest(new EventPackageRequest(_source, EventCollector.Checksum(body, with), body))).Error.Code);
+        Assert.Empty(StoredEvents);
     }
 
     [Fact]
     public void Whoever_sends_without_end_fills_no_disk()
     {
-        _career.Ask(new StartEventsRequest(_source));
+        _career.SendRequest(new StartEventsRequest(_source));
         var logs = new RequestLogAnalytics { source = _source, logs = [.. Enumerable.Repeat(new AnalyticsLog { category = "Session", json = new('x', 9_000) }, 100)] };
         for (var i = 0; i < 20; i++)
         {
@@ -78,13 +78,13 @@ public sealed class EventTests : IDisposable
         var logs = new RequestLogAnalytics { source = _source, logs = [new() { category = "Session", json = "{}" }] };
         _career.Call(server => server.Analytics_Log(logs));
         // The player has agreed on another machine only.
-        _career.Ask(new StartEventsRequest($"{Guid.Empty}"));
+        _career.SendRequest(new StartEventsRequest($"{Guid.Empty}"));
         _career.Call(server => server.Analytics_Log(logs));
-        Assert.Empty(Kept);
-        _career.Ask(new StartEventsRequest(_source));
+        Assert.Empty(StoredEvents);
+        _career.SendRequest(new StartEventsRequest(_source));
         _career.Call(server => server.Analytics_Log(logs));
-        Assert.Equal("log Session", Kept.Single().Type);
-        _career.Ask(new ForgetEventsRequest(_source));
-        Assert.Empty(Kept);
+        Assert.Equal("log Session", StoredEvents.Single().Type);
+        _career.SendRequest(new ForgetEventsRequest(_source));
+        Assert.Empty(StoredEvents);
     }
 }

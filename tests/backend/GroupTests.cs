@@ -6,7 +6,7 @@ namespace Tests;
 /// <summary>Lasting groups of players.</summary>
 public class GroupTests
 {
-    private static T As<T>(TestCareer career, string player, Func<ServerCall, T> act) => career.Server.RunAs(player, act);
+    private static T RunAs<T>(TestCareer career, string player, Func<ServerCall, T> act) => career.Server.RunAs(player, act);
 
     private static string Newcomer(TestCareer career, string device)
     {
@@ -19,28 +19,28 @@ public class GroupTests
     {
         using var career = new TestCareer();
         var (founder, friend, stranger) = (career.Login.PlayerId, Newcomer(career, "device-of-a-friend"), Newcomer(career, "device-of-a-stranger"));
-        As(career, founder, call =>
+        RunAs(career, founder, call =>
         {
             call.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = friend } });
             return true;
         });
-        var group = As(career, founder, call => new GroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;
-        Assert.Throws<RefusedException>(() => As(career, founder, call => new GroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Another" })));
+        var group = RunAs(career, founder, call => new GroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;
+        Assert.Throws<RefusedException>(() => RunAs(career, founder, call => new GroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Another" })));
 
         // Only friends are invited, and only the invited come in.
-        Assert.Throws<RefusedException>(() => As(career, founder, call => Invite(call, stranger)));
-        Assert.Throws<RefusedException>(() => As(career, stranger, call => Accept(call)));
-        As(career, founder, call => Invite(call, friend));
-        Assert.Equal(group, Assert.Single(As(career, friend, call => new GroupFunctions(call).Groups_ListMembershipOpportunities())).GroupId);
-        As(career, friend, Accept);
-        Assert.Throws<RefusedException>(() => As(career, friend, call => Change(call, founder, "admins", "members")));
-        Assert.Throws<RefusedException>(() => As(career, stranger, call => new GroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group })));
+        Assert.Throws<RefusedException>(() => RunAs(career, founder, call => Invite(call, stranger)));
+        Assert.Throws<RefusedException>(() => RunAs(career, stranger, call => Accept(call)));
+        RunAs(career, founder, call => Invite(call, friend));
+        Assert.Equal(group, Assert.Single(RunAs(career, friend, call => new GroupFunctions(call).Groups_ListMembershipOpportunities())).GroupId);
+        RunAs(career, friend, Accept);
+        Assert.Throws<RefusedException>(() => RunAs(career, friend, call => Change(call, founder, "admins", "members")));
+        Assert.Throws<RefusedException>(() => RunAs(career, stranger, call => new GroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group })));
 
-        As(career, founder, Leave);
-        Assert.Empty(As(career, founder, call => new GroupFunctions(call).Groups_ListMembership()));
-        Assert.Equal([friend], As(career, friend, call => new GroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group }))[0].Members);
-        As(career, friend, Leave);
-        Assert.Empty(As(career, friend, call => new GroupFunctions(call).Groups_ListMembership()));
+        RunAs(career, founder, Leave);
+        Assert.Empty(RunAs(career, founder, call => new GroupFunctions(call).Groups_ListMembership()));
+        Assert.Equal([friend], RunAs(career, friend, call => new GroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group }))[0].Members);
+        RunAs(career, friend, Leave);
+        Assert.Empty(RunAs(career, friend, call => new GroupFunctions(call).Groups_ListMembership()));
 
         bool Invite(ServerCall call, string player) => Do(() => new GroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
         bool Accept(ServerCall call) => Do(() => new GroupFunctions(call).Groups_AcceptGroupInvitation(new() { GroupId = group }));

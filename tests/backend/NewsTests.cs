@@ -11,19 +11,19 @@ public class NewsTests
     public void Four_weeks_of_news_follow_the_calendar_a_little_every_day()
     {
         using var career = new TestCareer();
-        career.Arrange(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (5, true));
+        career.ChangeRecord(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (5, true));
         var seen = new HashSet<string>();
         for (int first = Calendar.DayIndex(TestCareer.Start.UtcDateTime), day = first; day < first + TitleData.PassDays; day++)
         {
             career.Clock.Hold(Calendar.DayStart(day).AddHours(6));
-            var news = career.Ask(new GetTitleNewsRequest()).News;
+            var news = career.SendRequest(new GetTitleNewsRequest()).News;
             Assert.Equal(news.OrderByDescending(item => item.Timestamp), news);
             Assert.All(news, item => Assert.True(item.Timestamp <= career.Clock.UtcNow && DateTime.Parse(Json.Read<TitleNewsBody>(item.Body).ExpiryTime).ToUniversalTime() > career.Clock.UtcNow));
             Assert.InRange(news.Count(item => seen.Add(item.NewsId)), 0, 4);
 
             // The numbers in the news are true, and so are the days that pages count.
-            var (held, pass) = (career.Server.TitleData.Event(career.Clock.UtcNow), career.Server.TitleData.SeasonPass(day));
-            Assert.All(Numbers(NewsTopic.EventBegins), days => Assert.Equal(held.daysUntilEnd, days));
+            var (eventData, pass) = (career.Server.TitleData.Event(career.Clock.UtcNow), career.Server.TitleData.SeasonPass(day));
+            Assert.All(Numbers(NewsTopic.EventBegins), days => Assert.Equal(eventData.daysUntilEnd, days));
             Assert.All(Numbers(NewsTopic.Ban), share => Assert.InRange(share, 50, 100));
             Assert.Equal(Calendar.FromMilliseconds(pass.data.endDateUTCMS), Calendar.DayStart(day + pass.daysUntilEnd));
             var shop = Shop(0);
@@ -46,7 +46,7 @@ public class NewsTests
         using var career = new TestCareer();
         career.Clock.Hold(Calendar.WeekStart(Calendar.WeekIndex(TestCareer.Start.UtcDateTime) + 1).AddDays(4));
         if (voted) career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = 1 }));
-        Assert.Equal(!voted, career.Ask(new GetTitleNewsRequest()).News.Exists(item => item.Title == NewsTexts.Title(NewsTopic.Vote)));
+        Assert.Equal(!voted, career.SendRequest(new GetTitleNewsRequest()).News.Exists(item => item.Title == NewsTexts.Title(NewsTopic.Vote)));
     }
 
     [Fact]
@@ -54,18 +54,18 @@ public class NewsTests
     {
         using var career = new TestCareer();
         var tuesday = Calendar.DayIndex(Calendar.WeekStart(Calendar.WeekIndex(TestCareer.Start.UtcDateTime) + 1)) + 1;
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
-            var held = call.Content.Events.EventsChampionshipData.First(held => held.rewardStructure == EventRewardStructureType.Ladder);
-            call.Player.Set(EventFunctions.PlayedKey, new PlayerEventData { lastPlayedEventID = held.id, lastPlayedLeaderboardVersion = tuesday });
+            var eventData = call.Content.Events.EventsChampionshipData.First(eventData => eventData.rewardStructure == EventRewardStructureType.Ladder);
+            call.Player.Set(EventFunctions.PlayedKey, new PlayerEventData { lastPlayedEventID = eventData.id, lastPlayedLeaderboardVersion = tuesday });
             call.Player.Statistics.Set(EventFunctions.Board, 78, tuesday);
         });
         foreach (var (day, told) in new[] { (5, false), (6, true), (7, false) })
         {
             career.Clock.Hold(Calendar.DayStart(tuesday + day).AddHours(6));
-            var news = career.Ask(new GetTitleNewsRequest()).News.Find(item => item.Title == NewsTexts.Title(NewsTopic.EventEnds));
+            var news = career.SendRequest(new GetTitleNewsRequest()).News.Find(item => item.Title == NewsTexts.Title(NewsTopic.EventEnds));
             Assert.Equal(told, news != null);
-            var place = career.Ask(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board, Version: tuesday)).Leaderboard.Single().Position + 1;
+            var place = career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board, Version: tuesday)).Leaderboard.Single().Position + 1;
             if (news != null) Assert.Equal(("78", place), (Json.Read<TitleNewsBody>(news.Body).Words[1], Json.Read<TitleNewsBody>(news.Body).Number));
         }
     }

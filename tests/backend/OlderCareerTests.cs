@@ -11,7 +11,7 @@ public class OlderCareerTests
     public void A_fee_that_was_paid_before_its_class_was_noted_opens_the_race()
     {
         using var career = new TestCareer();
-        career.Arrange(call => call.CareerProgress.Championship = 1);
+        career.ChangeRecord(call => call.CareerProgress.Championship = 1);
         Write(career, RaceEntryFunctions.FeeKey, """{"Mode":1,"MN":15,"PT":0,"EC":0}""");
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
     }
@@ -22,9 +22,9 @@ public class OlderCareerTests
         using var career = new TestCareer();
         Write(career, RaceSettlement.OutcomeKey, """{"Mode":4,"Championship":0,"Series":0,"D1Pos":3,"D2Pos":4,"Event":1,"EventNumber":99}""");
         Write(career, "$resultState", "1");
-        career.Arrange(call => Assert.True(EventFunctions.HasRacedToday(call)));
+        career.ChangeRecord(call => Assert.True(EventFunctions.HasRacedToday(call)));
         career.Call(server => server.PostRace_ProcessResults());
-        career.Arrange(call => Assert.True(EventFunctions.HasRacedToday(call)));
+        career.ChangeRecord(call => Assert.True(EventFunctions.HasRacedToday(call)));
     }
 
     [Theory]
@@ -35,7 +35,7 @@ public class OlderCareerTests
         using var career = new TestCareer();
         Write(career, MatchBackend.GroupKey, $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
         career.Restart();
-        career.Arrange(call => Assert.Equal(stays ? "ABCDEFGH" : "", MatchBackend.RoomOf(call.Player)));
+        career.ChangeRecord(call => Assert.Equal(stays ? "ABCDEFGH" : "", MatchBackend.RoomOf(call.Player)));
     }
 
     [Fact]
@@ -45,7 +45,7 @@ public class OlderCareerTests
         Write(career, "GMAData", Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.Milliseconds(Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 2)), LastSubmittedT7Strat = "MC7" }));
         career.Restart();
         career.Clock.Move(TimeSpan.FromDays(7));
-        career.Arrange(call => Assert.Contains("MC7", GoverningBody.Banned(call, 6)));
+        career.ChangeRecord(call => Assert.Contains("MC7", GoverningBody.Banned(call, 6)));
     }
 
     private static void Write(TestCareer career, string key, string value) => career.Server.Storage.Transaction(session =>

@@ -91,9 +91,9 @@ public class RuleTests
     {
         var terms = DriverRules.GetContractTerms(Content, driver.ID, new());
         var (pay, staff, length) = (0, 0, 2);
-        for (var patience = terms.BasePatience; DriverRules.RateOffer(driver.ID, 1, pay, staff, length) < terms.DealPoint; patience--)
+        for (var timeout = terms.BasePatience; DriverRules.RateOffer(driver.ID, 1, pay, staff, length) < terms.DealPoint; timeout--)
         {
-            Assert.True(patience > 1, $"{driver.ID} leaves.");
+            Assert.True(timeout > 1, $"{driver.ID} leaves.");
             for (var step = 0; step < 2; step++)
                 switch (DriverRules.GetWish(driver.ID, pay, staff, length))
                 {

@@ -11,18 +11,18 @@ public class SeasonPassTests
 
     private static SeasonPassClaimResult Claim(TestCareer career, int level, int path) => career.Call(server => server.SeasonPass_Claim(new()
     {
-        seasonPassID = Json.Read<SeasonPassData>(career.Ask(new GetTitleDataRequest(["SeasonPassData"])).Data["SeasonPassData"]).data.id, level = level, path = path,
+        seasonPassID = Json.Read<SeasonPassData>(career.SendRequest(new GetTitleDataRequest(["SeasonPassData"])).Data["SeasonPassData"]).data.id, level = level, path = path,
     }));
 
     [Fact]
     public void Every_level_of_every_pass_pays_once_and_each_pass_has_looks_of_its_own()
     {
         using var career = new TestCareer();
-        career.Arrange(call => call.Player.Grant("viptoken_infinite", "V", call.Now));
+        career.ChangeRecord(call => call.Player.Grant("viptoken_infinite", "V", call.Now));
         List<int> looks = [];
         for (var pass = 0; pass < 5; pass++)
         {
-            career.Arrange(call => SeasonPassFunctions.Current(call).totalValue = AllRaces);
+            career.ChangeRecord(call => SeasonPassFunctions.Current(call).totalValue = AllRaces);
             looks.Add(0);
             for (var level = 0; level < Levels; level++)
                 for (var path = 0; path < 2; path++)
@@ -77,7 +77,7 @@ public class SeasonPassTests
     public void Levels_that_were_reached_are_paid_at_the_first_login_after_the_end()
     {
         using var career = new TestCareer();
-        career.Arrange(call => SeasonPassFunctions.Current(call).totalValue = 13);    // the first five levels
+        career.ChangeRecord(call => SeasonPassFunctions.Current(call).totalValue = 13);    // the first five levels
         Claim(career, 0, 0);
         var (tokens, logos) = (career.Tokens, career.Data<List<string>>("CosmeticLogos").Count);
         career.Clock.Move(TimeSpan.FromDays(2 * TitleData.PassDays));
@@ -97,7 +97,7 @@ public class SeasonPassTests
         for (var pass = 0; pass < 5; pass++)
         {
             foreach (var career in new[] { claimed, waited })
-                career.Arrange(call =>
+                career.ChangeRecord(call =>
                 {
                     if (member && pass == 0) call.Player.Grant("viptoken_infinite", "V", call.Now);
                     SeasonPassFunctions.Current(call).totalValue = AllRaces;
@@ -114,8 +114,8 @@ public class SeasonPassTests
 
         static IEnumerable<string> Belongings(TestCareer career) =>
         [
-            .. career.Balances.Select(balance => $"{balance}"), .. career.Ask(new GetInventoryRequest()).Inventory.Select(item => item.ItemId).Order(),
-            .. career.Ask(new GetReadOnlyDataRequest(null)).Data.Where(record => record.Key.StartsWith("Cosmetic")).Select(record => $"{record}").Order(),
+            .. career.Balances.Select(balance => $"{balance}"), .. career.SendRequest(new GetInventoryRequest()).Inventory.Select(item => item.ItemId).Order(),
+            .. career.SendRequest(new GetReadOnlyDataRequest(null)).Data.Where(record => record.Key.StartsWith("Cosmetic")).Select(record => $"{record}").Order(),
         ];
     }
 
@@ -125,7 +125,7 @@ public class SeasonPassTests
     public void A_game_that_is_open_at_the_end_hears_what_the_pass_has_paid(bool races)
     {
         using var career = new TestCareer();
-        career.Arrange(call => SeasonPassFunctions.Current(call).totalValue = 13);
+        career.ChangeRecord(call => SeasonPassFunctions.Current(call).totalValue = 13);
         var logos = career.Data<List<string>>("CosmeticLogos");
         career.Clock.Move(TimeSpan.FromDays(TitleData.PassDays));
         List<GlobalPlayerResult> Hear() => races ? career.Race(3, 4).TicksResult.lastPass : Claim(career, 0, 0).lastPass;
@@ -139,12 +139,12 @@ public class SeasonPassTests
     public void A_match_server_that_lets_a_player_go_leaves_the_last_pass_to_his_game()
     {
         using var career = new TestCareer(series: 1);
-        career.Arrange(call => SeasonPassFunctions.Current(call).totalValue = 13);
+        career.ChangeRecord(call => SeasonPassFunctions.Current(call).totalValue = 13);
         career.Clock.Move(TimeSpan.FromDays(TitleData.PassDays));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var (matches, player) = (career.Server.Matches, career.Login.PlayerId);
-        matches.Leave(matches.Open("server", "match", matches.GetWish(player, GameModes.Exhibition)!, [player]), player);
+        matches.Leave(matches.Open("server", "match", matches.GetCriteria(player, GameModes.Exhibition)!, [player]), player);
         career.Clock.Move(TimeSpan.FromSeconds(1));
         Assert.NotEmpty(career.Call(server => server.PostRace_ForfeitRace()).lastPass);
     }

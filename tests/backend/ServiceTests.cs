@@ -21,16 +21,16 @@ public class ServiceTests
         using var stranger = new HttpBackend(service.Address, holdsFrames: true);
 
         Assert.Equal(BackendErrorCode.NotLoggedIn,
-            Assert.Throws<AskFailed>(() => Wait(stranger, new GetInventoryRequest())).Error.Code);
+            Assert.Throws<RequestFailedException>(() => Wait(stranger, new GetInventoryRequest())).Error.Code);
         var login = Wait(other, new LoginRequest("another-device"));
         Assert.NotEqual(career.Login.PlayerId, login.PlayerId);
         Wait(other, new UpdateDisplayNameRequest("Night Shift"));
-        Assert.Equal("Night Shift", career.Ask(new GetPlayerProfileRequest(login.PlayerId)).DisplayName);
+        Assert.Equal("Night Shift", career.SendRequest(new GetPlayerProfileRequest(login.PlayerId)).DisplayName);
 
         // Others see the looks that a player has chosen, not what he owns.
         Assert.Equal(["CosmeticSelection", "LiveryID"],
             Wait(other, new GetReadOnlyDataRequest(PlayerId: career.Login.PlayerId)).Data.Keys.Order());
-        var taken = Assert.Throws<AskFailed>(() => career.Ask(new UpdateDisplayNameRequest("night shift")));
+        var taken = Assert.Throws<RequestFailedException>(() => career.SendRequest(new UpdateDisplayNameRequest("night shift")));
         Assert.Equal(BackendErrorCode.NameTaken, taken.Error.Code);
 
         static TReply Wait<TReply>(IGameBackend backend, BackendRequest<TReply> request) where TReply : class
@@ -39,7 +39,7 @@ public class ServiceTests
             BackendError? failure = null;
             backend.Send(request, reply => answer = reply, error => failure = error);
             backend.Update();
-            return answer ?? throw new AskFailed(failure!);
+            return answer ?? throw new RequestFailedException(failure!);
         }
     }
 
@@ -230,7 +230,7 @@ public class ServiceTests
         Assert.InRange(arrived, 1, 29_999);
     }
 
-    private sealed class HandTimer : TimeProvider
+    private sealed class ManualTimeProvider : TimeProvider
     {
         public long Second;
         public override long TimestampFrequency => 1;
@@ -240,8 +240,8 @@ public class ServiceTests
     [Fact]
     public void A_school_plays_on_beside_its_own_flood_and_a_thousand_accounts_get_no_more_than_one_address()
     {
-        var timer = new HandTimer();
-        var pace = new AddressRateLimiter(timer, most: 1000, mostOfOne: 200);
+        var timer = new ManualTimeProvider();
+        var limiter = new AddressRateLimiter(timer, max: 1000, maxPerCaller: 200);
         Assert.Equal(150, Ask("school", 30, 5));
         for (timer.Second = 1; timer.Second < 4; timer.Second++)
         {
@@ -252,7 +252,7 @@ public class ServiceTests
         Assert.Equal(200, Ask("home", 1, 5000));
 
         int Ask(string address, int callers, int calls, string name = "") =>
-            Enumerable.Range(0, callers).Sum(caller => Enumerable.Range(0, calls).Count(_ => pace.Take(address, $"{name}{caller}")));
+            Enumerable.Range(0, callers).Sum(caller => Enumerable.Range(0, calls).Count(_ => limiter.Take(address, $"{name}{caller}")));
     }
 
     [Fact]
@@ -270,7 +270,7 @@ public class ServiceTests
     public void Two_hundred_buyers_at_once_get_what_the_purse_allows()
     {
         using var career = new TestCareer();
-        career.Arrange(call => call.Player[CurrencyType.Tokens] = 12 * 10 + 5);
+        career.ChangeRecord(call => call.Player[CurrencyType.Tokens] = 12 * 10 + 5);
         // With a database, the second server stands for another machine.
         using var second = TestCareer.IsOnPostgres ? career.OpenServer() : null;
         string? ticket = null;
@@ -292,7 +292,7 @@ public class ServiceTests
     public async Task A_service_that_is_killed_loses_and_doubles_nothing()
     {
         using var postgres = TestCareer.IsOnPostgres ? PrivatePostgres.TryStart(Console.WriteLine) : null;
-        var report = await Kills.Run(4, 1, postgres);
+        var report = await CrashTest.Run(4, 1, postgres);
         Assert.Empty(report.Faults);
         Assert.InRange(report.Deeds, 1, int.MaxValue);
     }
@@ -302,7 +302,7 @@ public class ServiceTests
     public void Days_with_kills_and_a_database_that_is_away_cost_nobody_his_race()
     {
         using var postgres = TestCareer.IsOnPostgres ? PrivatePostgres.TryStart(Console.WriteLine) : null;
-        var report = Days.Run(3, 2, postgres);
+        var report = EnduranceTest.Run(3, 2, postgres);
         Assert.Empty(report.Faults);
         Assert.Equal((6, 3), (report.Races, report.Refunds));
     }
@@ -311,7 +311,7 @@ public class ServiceTests
     [Fact]
     public async Task Nothing_that_strangers_send_reaches_the_player_beside_them()
     {
-        var report = await Siege.Run(TimeSpan.FromSeconds(4), 1);
+        var report = await AttackTest.Run(TimeSpan.FromSeconds(4), 1);
         Assert.Empty(report.Faults);
         Assert.InRange(report.Races, 1, int.MaxValue);
         Assert.Equal(0, report.Refused);

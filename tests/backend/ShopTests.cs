@@ -9,14 +9,14 @@ public class ShopTests
 {
     private static PurchaseReply Buy(TestCareer career, string id, string? store = null)
     {
-        var item = career.Ask(new GetStoreItemsRequest(store ?? ShopRules.DefaultStore)).Store.Find(item => item.ItemId == id)!;
+        var item = career.SendRequest(new GetStoreItemsRequest(store ?? ShopRules.DefaultStore)).Store.Find(item => item.ItemId == id)!;
         var (currency, price) = item.VirtualCurrencyPrices.Single();
-        return career.Ask(new PurchaseItemRequest(id, currency, (int)price, store));
+        return career.SendRequest(new PurchaseItemRequest(id, currency, (int)price, store));
     }
 
-    private static int Refused(Action purchase) => Assert.Throws<AskFailed>(purchase).Error.Code;
+    private static int Refused(Action purchase) => Assert.Throws<RequestFailedException>(purchase).Error.Code;
 
-    private static void Rich(TestCareer career, int series = 0) => career.Arrange(call =>
+    private static void Rich(TestCareer career, int series = 0) => career.ChangeRecord(call =>
     {
         call.CareerProgress.Series = series;
         call.Player.Earn(CurrencyType.Tokens, 2_000);
@@ -27,8 +27,8 @@ public class ShopTests
     public void Things_are_sold_at_the_price_shown_and_the_answer_says_what_the_wallet_holds()
     {
         using var career = new TestCareer();
-        Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.Ask(new PurchaseItemRequest("starter1", "PT", 1))));
-        Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.Ask(new PurchaseItemRequest("starter1", "PT", 0))));
+        Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.SendRequest(new PurchaseItemRequest("starter1", "PT", 1))));
+        Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.SendRequest(new PurchaseItemRequest("starter1", "PT", 0))));
         // A new team must be able to afford the starter pack.
         var reply = Buy(career, "starter1");
         Assert.Equal((800, 15, 500), (reply.MN, reply.PT, reply.Contents.Single().rewardValue));
@@ -41,7 +41,7 @@ public class ShopTests
     {
         using var career = new TestCareer();
         Rich(career, 6);
-        career.Arrange(call => call.Player.Store.RankEndTime = call.In(TimeSpan.FromDays(9)));
+        career.ChangeRecord(call => call.Player.Store.RankEndTime = call.In(TimeSpan.FromDays(9)));
         Buy(career, "promotion_6");
         Refused(() => Buy(career, "promotion_6"));
 
@@ -50,13 +50,13 @@ public class ShopTests
         for (var day = 0; day < 8; day++)
         {
             var deals = career.Call(server => server.Store_GetDailyDeals());
-            Assert.Equal(deals.Select(deal => deal.ItemID).Order(), career.Ask(new GetStoreItemsRequest(ShopRules.DealsStore)).Store.Select(item => item.ItemId).Order());
+            Assert.Equal(deals.Select(deal => deal.ItemID).Order(), career.SendRequest(new GetStoreItemsRequest(ShopRules.DealsStore)).Store.Select(item => item.ItemId).Order());
             foreach (var deal in deals.Where(deal => deal.SlotID != "LiveryBundle" || day == 0))
             {
                 // Games buy a free item for 0 money.
-                if (career.Ask(new GetStoreItemsRequest(deal.StoreID)).Store.Find(item => item.ItemId == deal.ItemID)!.VirtualCurrencyPrices.Values.Sum(price => price) == 0)
+                if (career.SendRequest(new GetStoreItemsRequest(deal.StoreID)).Store.Find(item => item.ItemId == deal.ItemID)!.VirtualCurrencyPrices.Values.Sum(price => price) == 0)
                 {
-                    career.Ask(new PurchaseItemRequest(deal.ItemID, "MN", 0, deal.StoreID));
+                    career.SendRequest(new PurchaseItemRequest(deal.ItemID, "MN", 0, deal.StoreID));
                     free++;
                 }
                 else Buy(career, deal.ItemID, deal.StoreID);
@@ -64,7 +64,7 @@ public class ShopTests
                 Refused(() => Buy(career, deal.ItemID, deal.StoreID));
             }
             Assert.Equal(deals.Select(deal => deal.ItemID), career.Call(server => server.Store_GetDailyDeals()).Select(deal => deal.ItemID));
-            career.Arrange(call => call.Player.Earn(CurrencyType.InstantResearchTokens, -call.Player[CurrencyType.InstantResearchTokens]));
+            career.ChangeRecord(call => call.Player.Earn(CurrencyType.InstantResearchTokens, -call.Player[CurrencyType.InstantResearchTokens]));
             career.Clock.Move(TimeSpan.FromDays(1));
         }
         Assert.Equal(1, free);
@@ -76,11 +76,11 @@ public class ShopTests
     {
         using var career = new TestCareer();
         Rich(career, 6);
-        career.Arrange(call => call.Player.Earn(CurrencyType.InstantResearchTokens, 10 - call.Player[CurrencyType.InstantResearchTokens]));
+        career.ChangeRecord(call => call.Player.Earn(CurrencyType.InstantResearchTokens, 10 - call.Player[CurrencyType.InstantResearchTokens]));
         Refused(() => Buy(career, "research_small"));
-        career.Arrange(call => call.Garage.vehicles.Remove(0));
+        career.ChangeRecord(call => call.Garage.vehicles.Remove(0));
         Refused(() => Buy(career, "blackwingsbundle"));
-        career.Arrange(call => call.GiveVehicle(8));
+        career.ChangeRecord(call => call.GiveVehicle(8));
         Refused(() => Buy(career, "classiccar"));
         Assert.Equal([6], Buy(career, "eightiescar").Vehicles);
     }
@@ -99,11 +99,11 @@ public class ShopTests
         Refused(() => Buy(career, "viptoken_silver"));
 
         // In earlier versions, a player could have two memberships at once.
-        career.Arrange(call => call.Player.Grant("viptoken_silver", "SC", call.Now, expires: call.Now.AddDays(70)));
+        career.ChangeRecord(call => call.Player.Grant("viptoken_silver", "SC", call.Now, expires: call.Now.AddDays(70)));
         career.Restart();
         Assert.Equal([99], DaysLeft());
 
-        career.Arrange(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
+        career.ChangeRecord(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
         var tokens = career.Tokens;
         foreach (var id in new[] { "viptoken", "viptoken_silver" }) Refused(() => Buy(career, id));
         Assert.Equal(tokens, career.Tokens);
@@ -111,7 +111,7 @@ public class ShopTests
         career.Call(server => server.ResetProgress());
         Assert.Equal([99], DaysLeft());
 
-        int[] DaysLeft() => [.. career.Ask(new GetInventoryRequest()).Inventory.Where(MembershipRules.IsMembership).Select(token => MembershipRules.DaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))];
+        int[] DaysLeft() => [.. career.SendRequest(new GetInventoryRequest()).Inventory.Where(MembershipRules.IsMembership).Select(token => MembershipRules.DaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))];
     }
 
     [Fact]
@@ -119,7 +119,7 @@ public class ShopTests
     {
         using var career = new TestCareer();
         Rich(career, 1);
-        career.Arrange(call => call.GiveVehicle(5));
+        career.ChangeRecord(call => call.GiveVehicle(5));
         var bundles = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{ShopRules.DealsStore}.json")).FindAll(item => item.Details.SS == Career.GameEnums.StoreSections.LiveryBundles);
         var had = new HashSet<string>();
         while (had.Count < bundles.Count)
@@ -128,9 +128,9 @@ public class ShopTests
             foreach (var other in bundles.Where(bundle => bundle.ItemId != offered))
             {
                 var garage = new List<int>();
-                career.Arrange(call => { garage = [.. call.Garage.liveries]; call.Garage.liveries.AddRange(other.Details.B!.Li!); });
+                career.ChangeRecord(call => { garage = [.. call.Garage.liveries]; call.Garage.liveries.AddRange(other.Details.B!.Li!); });
                 Assert.Equal(offered, Offered());
-                career.Arrange(call => call.Garage.liveries = garage);
+                career.ChangeRecord(call => call.Garage.liveries = garage);
             }
             Buy(career, offered, ShopRules.DealsStore);
             Assert.True(had.Add(offered));

@@ -42,14 +42,14 @@ public class StorageTests
     public void Work_takes_no_longer_than_when_it_began_after_the_clock_was_set_back()
     {
         using var career = new TestCareer(series: 6);
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             call.Player[CurrencyType.Money] = 1_000_000_000;
             call.Player[CurrencyType.InstantResearchTokens] = 1;
             Array.Fill(call.Materials.DevItems, 9_999);
             (call.Headquarters.HQLevel, call.Headquarters.StaffLevel, call.Headquarters.Engineer!.contractRaces) = (9, 20, 8);
         });
-        career.Arrange(call => SponsorFunctions.Open(call.Sponsor, 0));
+        career.ChangeRecord(call => SponsorFunctions.Open(call.Sponsor, 0));
         career.Call(server => server.Parts_BuildPart(new()));
         career.Call(server => server.HQ_UpgradeHQLevel());
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
@@ -65,7 +65,7 @@ public class StorageTests
         long[] Waits()
         {
             long[] ends = [];
-            career.Arrange(call => ends = [.. new[] { call.Parts.Building[0]!.EndTime, call.Headquarters.UpgradeTime, call.Headquarters.ProjectInProgress!.EndTime, call.Player.OwnEngine!.Data.Building!.EndTime, call.Sponsor.endTime }
+            career.ChangeRecord(call => ends = [.. new[] { call.Parts.Building[0]!.EndTime, call.Headquarters.UpgradeTime, call.Headquarters.ProjectInProgress!.EndTime, call.Player.OwnEngine!.Data.Building!.EndTime, call.Sponsor.endTime }
                 .Select(end => end - call.NowMs)]);
             return ends;
         }
@@ -107,7 +107,7 @@ public class StorageTests
     {
         using var career = new TestCareer();
         career.Call(server => server.GDPR_DeleteAccount());
-        career.Ask(new StartEventsRequest($"{Guid.NewGuid()}"));
+        career.SendRequest(new StartEventsRequest($"{Guid.NewGuid()}"));
         career.Clock.Move(TimeSpan.FromDays(31));
         string? ticket = null;
         career.Server.Handle(new LoginRequest("another-machine-01"), ref ticket);
@@ -157,13 +157,13 @@ public class StorageTests
             call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
             call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         }
-        var (desk, own) = (career.Server.Matches, career.Login.PlayerId);
-        var plan = desk.Open("server", "match", desk.GetWish(own, GameModes.Exhibition)!, [gone, own]);
+        var (matches, own) = (career.Server.Matches, career.Login.PlayerId);
+        var plan = matches.Open("server", "match", matches.GetCriteria(own, GameModes.Exhibition)!, [gone, own]);
         career.Clock.Move(TimeSpan.FromHours(2));
         LogIn("another-machine-02");
         Assert.Equal(0, career.Query("SELECT count(*) FROM players WHERE id = $1", gone));
-        desk.Store(plan, new() { Results = [.. plan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
-        career.Arrange(call => Assert.NotNull(RaceSettlement.Waiting(call)));
+        matches.Store(plan, new() { Results = [.. plan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
+        career.ChangeRecord(call => Assert.NotNull(RaceSettlement.Waiting(call)));
 
         string LogIn(string device) => ((LoginReply)career.Server.Handle(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
         void Call(Action<IServerFunctions> function) => ((FunctionReply)career.Server.Handle(FunctionCall.Of(function).AsRequest(), ref ticket).Reply!).Granted();
@@ -173,13 +173,13 @@ public class StorageTests
     public void A_call_that_breaks_keeps_nothing_and_hides_its_trace()
     {
         using var career = new TestCareer();
-        var before = career.Ask(new GetReadOnlyDataRequest()).Data;
-        career.Arrange(call => call.Player.Set("Team", new TeamSerialized()));
-        before["Team"] = career.Ask(new GetReadOnlyDataRequest(["Team"])).Data["Team"];
-        var broken = career.Raw(server => server.Team_SetRaceTeam());
+        var before = career.SendRequest(new GetReadOnlyDataRequest()).Data;
+        career.ChangeRecord(call => call.Player.Set("Team", new TeamSerialized()));
+        before["Team"] = career.SendRequest(new GetReadOnlyDataRequest(["Team"])).Data["Team"];
+        var broken = career.CallUnchecked(server => server.Team_SetRaceTeam());
         Assert.Null(broken.FunctionResult);
         Assert.Matches(@"^Something went wrong \(code \d{6}\)\.$", broken.Error!.StackTrace);
-        Assert.Equal(before, career.Ask(new GetReadOnlyDataRequest()).Data);
+        Assert.Equal(before, career.SendRequest(new GetReadOnlyDataRequest()).Data);
         Assert.Single(career.Log);
         career.Log.Clear();
     }
@@ -203,7 +203,7 @@ public class StorageTests
         using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = Path.GetDirectoryName(titledata), Log = left.Add }))
         {
             Assert.Equal(3, left.Count);
-            var data = TestCareer.Ask(backend, new LoginRequest("test-device")).Payload.TitleData;
+            var data = TestCareer.SendRequest(backend, new LoginRequest("test-device")).Payload.TitleData;
             Assert.Equal("Another", VLTShared.Json.Read<SeasonPassData>(data["SeasonPassData"]).data.name);
             Assert.Equal("{\"showLockedItems\":true}", data["LiveryStoreSettings_2024.1.0"]);
             // Games show values by the published numbers, so the service has to use the same.
@@ -247,10 +247,10 @@ public class StorageTests
     public void A_game_that_stands_open_has_to_log_in_again_when_its_career_was_opened_elsewhere(string device, string? run)
     {
         using var career = new TestCareer();
-        career.Ask(new LinkIdentityRequest("another-machine"));
+        career.SendRequest(new LinkIdentityRequest("another-machine"));
         string? elsewhere = null;
         career.Server.Handle(new LoginRequest(device, Run: run), ref elsewhere);
-        Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<AskFailed>(() => career.Money).Error.Code);
+        Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
         // Match servers don't accept the old game's ticket, either, so it can't take over a race that runs elsewhere.
         Assert.False(career.Server.IsPlayer(career.Login.PlayerId, career.Login.SessionTicket));
     }
@@ -272,7 +272,7 @@ public class StorageTests
     {
         using var career = new TestCareer();
         career.Clock.Move(TimeSpan.FromDays(31));
-        Assert.Equal(BackendErrorCode.SessionExpired, Assert.Throws<AskFailed>(() => career.Money).Error.Code);
+        Assert.Equal(BackendErrorCode.SessionExpired, Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
         career.Restart();
         Assert.Equal(300, career.Money);
     }
@@ -282,17 +282,17 @@ public class StorageTests
     {
         using var career = new TestCareer();
         // With this refusal the driver ends the talks, so a second call would get another answer.
-        career.Arrange(call => call.Driver(NewAccount.Drivers[0]).State.Patience = 1);
+        career.ChangeRecord(call => call.Driver(NewAccount.Drivers[0]).State.Patience = 1);
         foreach (var call in new Action<IServerFunctions>[]
         {
             server => server.Driver_PurchaseXP(new()), server => server.Driver_OfferContract(new() { DriverID = NewAccount.Drivers[0], Option0 = 1 }),
         })
         {
             var request = FunctionCall.Of(call).AsRequest(call.Method.Name);
-            Assert.Equal(career.Ask(request).FunctionResult, career.Ask(request).FunctionResult);
+            Assert.Equal(career.SendRequest(request).FunctionResult, career.SendRequest(request).FunctionResult);
         }
         var purchase = new PurchaseItemRequest("starter1", "PT", 10, CallId: "b");
-        Assert.Equal(career.Ask(purchase).PT, career.Ask(purchase).PT);
+        Assert.Equal(career.SendRequest(purchase).PT, career.SendRequest(purchase).PT);
         Assert.Equal(3, career.Tokens);
     }
 
@@ -304,7 +304,7 @@ public class StorageTests
         for (var i = 0; i < 50; i++) Ask(server => server.GDPR_ExportAccount(), $"export{i}");
         Assert.Equal(0, career.Query("SELECT count(*) FROM replies"));
 
-        career.Arrange(call => call.Parts.CarParts.Car1[0].reliability--);
+        career.ChangeRecord(call => call.Parts.CarParts.Car1[0].reliability--);
         for (var i = 0; i < 1000; i++) Ask(server => server.Parts_SwapParts(new()), $"swap{i}");
         Assert.InRange(career.Query("SELECT sum(length(reply)) FROM replies"), 100_000, 600_000);
         career.Clock.Move(TimeSpan.FromHours(2));
@@ -312,7 +312,7 @@ public class StorageTests
         career.Server.Handle(new LoginRequest("another-device"), ref ticket);
         Assert.Equal(0, career.Query("SELECT count(*) FROM replies"));
 
-        void Ask(Action<IServerFunctions> function, string id) => career.Ask(FunctionCall.Of(function).AsRequest(id));
+        void Ask(Action<IServerFunctions> function, string id) => career.SendRequest(FunctionCall.Of(function).AsRequest(id));
     }
 
     [Fact]

@@ -26,13 +26,13 @@ public class TeamManagementTests
         Assert.Equal(188, last.TotalPoints);    // 180 are needed, a race brings 47
         Assert.Equal(6, last.Rewards!.Items.Count(item => item.ItemClass[0] == 'D'));
         career.Race(19, 20);
-        var place = career.Data<PlayerChampionshipData>("ChampionshipData");
-        Assert.Equal((0, true, 47), (place.Series, place.Promoted, place.Results["C0"].Single()));    // only the best result in the class is kept
+        var progress = career.Data<PlayerChampionshipData>("ChampionshipData");
+        Assert.Equal((0, true, 47), (progress.Series, progress.Promoted, progress.Results["C0"].Single()));    // only the best result in the class is kept
 
         var joined = career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
         Assert.Equal((1, false, 0), (joined.Data!.Championship, joined.Data.Promoted, joined.Data.Results["C1"].Count));
         Assert.NotNull(joined.CarParts);
-        Assert.Contains("can't join", career.Refused(server => server.Championship_JoinChampionship(new() { ChampionshipID = 4 })));
+        Assert.Contains("can't join", career.CallRefused(server => server.Championship_JoinChampionship(new() { ChampionshipID = 4 })));
     }
 
     [Fact]
@@ -40,7 +40,7 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         var end = 0L;
-        career.Arrange(call => end = call.Player.Store.RankEndTime = call.In(TimeSpan.FromHours(48)));
+        career.ChangeRecord(call => end = call.Player.Store.RankEndTime = call.In(TimeSpan.FromHours(48)));
         Assert.Equal(end, career.Race(15, 16).RewardsResult.RD);
     }
 
@@ -55,9 +55,9 @@ public class TeamManagementTests
         File.WriteAllText(Path.Combine(published, "titledata", "RealWorldTraits_2024.1.0.json"), $$"""{ "{{NewAccount.Drivers[0]}}": [{ "ID": {{trait}}, "ST": {{from}} }] }""");
         career.Publish(published);
 
-        career.Arrange(call => Assert.DoesNotContain(trait, Teams.OfPlayer(call, call.Player).Cars[0].DriverTraits));
+        career.ChangeRecord(call => Assert.DoesNotContain(trait, Teams.OfPlayer(call, call.Player).Cars[0].DriverTraits));
         career.Clock.Move(TimeSpan.FromDays(1));
-        career.Arrange(call => Assert.Contains(trait, Teams.OfPlayer(call, call.Player).Cars[0].DriverTraits));
+        career.ChangeRecord(call => Assert.Contains(trait, Teams.OfPlayer(call, call.Player).Cars[0].DriverTraits));
     }
 
     /// <summary>Performance is measured by the tier, so in the new one all cars of the old class would be equally slow.</summary>
@@ -65,13 +65,13 @@ public class TeamManagementTests
     public void Whoever_rises_into_a_tier_races_its_cars_and_joins_it_before_its_championship()
     {
         using var career = new TestCareer();
-        career.Arrange(call => (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.HasJoinedSeries, call.CareerProgress.Promoted) = (3, 8, false, true));
-        Assert.Contains("Join", career.Refused(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship })));
+        career.ChangeRecord(call => (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.HasJoinedSeries, call.CareerProgress.Promoted) = (3, 8, false, true));
+        Assert.Contains("Join", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship })));
 
         var (player, matches) = (career.Login.PlayerId, career.Server.Matches);
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
-        var plan = matches.Open("server", "match", matches.GetWish(player, GameModes.Exhibition)!, [player]);
+        var plan = matches.Open("server", "match", matches.GetCriteria(player, GameModes.Exhibition)!, [player]);
         Assert.All(plan.Teams, team => Assert.Equal(team.playerTeamIndex, plan.Teams[team.rivalTeamIndex].rivalTeamIndex));
         Assert.All(plan.Teams.Where(team => team.isBot), team => Assert.True(ComputerTeams.TryParse(team.playerPlayfabID, out var championship, out _) && championship == 9));
     }
@@ -97,13 +97,13 @@ public class TeamManagementTests
         career.Race(3, 4);
         career.Clock.Move(TimeSpan.FromMinutes(2));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
-        Assert.Contains("fee", career.Refused(server => server.Championship_GoRacing(new() { GameMode = 2 })));
-        Assert.Contains("haven't reached", career.Refused(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 2 })));
+        Assert.Contains("fee", career.CallRefused(server => server.Championship_GoRacing(new() { GameMode = 2 })));
+        Assert.Contains("haven't reached", career.CallRefused(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 2 })));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
 
         var result = career.Result(1, 2);
         result.Results[3].D1Pos = 1;
-        Assert.Contains("isn't a valid race result", career.Refused(server => server.PostRace_LocalSimPlayerResult(new() { message = VLTShared.Json.Write(result) })));
+        Assert.Contains("isn't a valid race result", career.CallRefused(server => server.PostRace_LocalSimPlayerResult(new() { message = VLTShared.Json.Write(result) })));
         // The last race's result says nothing about this one.
         Assert.Equal((int)RaceResultState.Waiting, career.Call(server => server.PostRace_GetResultState()).State);
     }
@@ -146,9 +146,9 @@ public class TeamManagementTests
         var again = career.Call(server => server.Parts_BuildPart(new() { PartId = 0 }));
         Assert.Equal(300 - 95, again.MN);    // the second request finds the slot taken
         var part = again.carParts!.Building[0]!.Part;
-        Assert.Contains("isn't finished", career.Refused(server => server.Parts_FitPart(new() { Part = part })));
+        Assert.Contains("isn't finished", career.CallRefused(server => server.Parts_FitPart(new() { Part = part })));
 
-        Assert.Contains("no adverts", career.Refused(server => server.Parts_RushPart(new() { WatchAd = true })));
+        Assert.Contains("no adverts", career.CallRefused(server => server.Parts_RushPart(new() { WatchAd = true })));
         var rushed = career.Call(server => server.Parts_RushPart(new()));
         Assert.Equal((23, TestCareer.Start.AddMinutes(1.5).ToUnixTimeMilliseconds()),
             (rushed.PT!.Value, rushed.carParts!.Building[0]!.EndTime));
@@ -164,7 +164,7 @@ public class TeamManagementTests
     public void Parts_of_an_older_game_become_as_good_as_new_ones_and_stay_as_worn()
     {
         using var career = new TestCareer();
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             call.Parts.Version = 0;
             (call.Parts.CarParts.Car1[0].level, call.Parts.CarParts.Car1[0].maxPerformance, call.Parts.CarParts.Car1[0].performance) = (4, 100, 50);
@@ -179,7 +179,7 @@ public class TeamManagementTests
     public void Parts_wear_once_they_can_be_replaced()
     {
         using var career = new TestCareer();
-        career.Arrange(call => call.Parts.CarParts.Car1[2].reliability = 12);    // worn by an earlier version of the game
+        career.ChangeRecord(call => call.Parts.CarParts.Car1[2].reliability = 12);    // worn by an earlier version of the game
         career.Restart();
         for (var race = 0; race < 20; race++)
         {
@@ -242,9 +242,9 @@ public class TeamManagementTests
         // A driver who hasn't accepted an offer isn't offended when the talks end.
         career.Call(server => server.Driver_PissOffDriver(About("DC25")));
         career.Call(server => server.Driver_ResetContract(About("DC25")));
-        career.Arrange(call => call.Driver("DC25").State.InHire = true);
+        career.ChangeRecord(call => call.Driver("DC25").State.InHire = true);
         career.Call(server => server.Driver_PissOffDriver(About("DC25")));
-        Assert.Contains("won't negotiate", career.Refused(server => server.Driver_ResetContract(About("DC25"))));
+        Assert.Contains("won't negotiate", career.CallRefused(server => server.Driver_ResetContract(About("DC25"))));
 
         var skip = new RequestSkipCooldown { DriverID = "DC25", SkipCost = 0 };
         career.Call(server => server.Driver_SkipCooldown(skip));
@@ -256,7 +256,7 @@ public class TeamManagementTests
         Offend(career, "DC25");
         for (var race = 0; race < 5; race++)
         {
-            career.Refused(server => server.Driver_ResetContract(About("DC25")));
+            career.CallRefused(server => server.Driver_ResetContract(About("DC25")));
             career.Race(5, 6);
         }
         career.Call(server => server.Driver_ResetContract(About("DC25")));
@@ -266,19 +266,19 @@ public class TeamManagementTests
     public void A_level_takes_experience_and_money_and_gives_points_to_spread()
     {
         using var career = new TestCareer();
-        career.Arrange(call => call.Player.Driver("DC18")!.State.XP = 300);
-        var card = career.Ask(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == "DC18")!.ItemInstanceId;
+        career.ChangeRecord(call => call.Player.Driver("DC18")!.State.XP = 300);
+        var card = career.SendRequest(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == "DC18")!.ItemInstanceId;
         var upgrade = new RequestUpgradeDriver { cardID = card };
         foreach (var stats in new int[][] { [3, 3, 1, 0, 0, 0], [int.MaxValue, int.MaxValue, 8, 0, 0, 0] })
         {
             upgrade.stats = stats;
-            Assert.Contains("6 points", career.Refused(server => server.Driver_UpgradeDriver(upgrade)));
+            Assert.Contains("6 points", career.CallRefused(server => server.Driver_UpgradeDriver(upgrade)));
         }
 
         upgrade.stats = [3, 3, 0, 0, 0, 0];
         var level = career.Call(server => server.Driver_UpgradeDriver(upgrade));
         Assert.Equal((300 - 232, 300 - 41, 1), (level.XP, level.Money, level.Level));
-        Assert.Contains("experience", career.Refused(server => server.Driver_UpgradeDriver(upgrade)));
+        Assert.Contains("experience", career.CallRefused(server => server.Driver_UpgradeDriver(upgrade)));
         Assert.Equal([3, 3, 0, 0, 0, 0], career.Data<TeamSerialized>("Team").Drivers[0].Upgrades);
     }
 
@@ -289,7 +289,7 @@ public class TeamManagementTests
         using var career = new TestCareer();
         for (var level = 0; level < 20; level++)
         {
-            career.Arrange(call => (call.Player[CurrencyType.Money], call.Driver("DC18").State.XP, call.Driver("DC18").State.Level, call.Driver("DC18").State.Stats) = (100_000, 100_000, 9, new int[6]));
+            career.ChangeRecord(call => (call.Player[CurrencyType.Money], call.Driver("DC18").State.XP, call.Driver("DC18").State.Level, call.Driver("DC18").State.Stats) = (100_000, 100_000, 9, new int[6]));
             career.Call(server => server.Driver_UpgradeDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }));
         }
         Assert.Equal(2, career.Driver("DC18").TraitLevel);
@@ -299,12 +299,12 @@ public class TeamManagementTests
     public void People_are_shared_by_everything_that_needs_them()
     {
         using var career = new TestCareer();
-        career.Arrange(call => NewAccount.Season(call));
-        career.Arrange(call => call.Player.Earn(CurrencyType.Money, 5000));
+        career.ChangeRecord(call => NewAccount.Season(call));
+        career.ChangeRecord(call => call.Player.Earn(CurrencyType.Money, 5000));
         // Ten people: a project takes eight, so two are left and a part needs three.
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
-        Assert.Contains("enough free staff", career.Refused(server => server.Parts_BuildPart(new())));
-        Assert.Contains("One project", career.Refused(server => server.Projects_StartProject(new() { ProjectID = 11 })));
+        Assert.Contains("enough free staff", career.CallRefused(server => server.Parts_BuildPart(new())));
+        Assert.Contains("One project", career.CallRefused(server => server.Projects_StartProject(new() { ProjectID = 11 })));
 
         career.Clock.Move(TimeSpan.FromMinutes(10));
         var headquarters = career.Call(server => server.HQ_CheckForHQUpdate(new())).HQData!;
@@ -318,27 +318,27 @@ public class TeamManagementTests
     {
         using var career = new TestCareer(series: 1);
         career.Call(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = VLTShared.Json.Write(Enumerable.Repeat(new EngineerCreationData(), 3)) }));
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             call.Headquarters.CompletedProjects = [20];
             CareerUpkeep.RefreshBonuses(call);
         });
         career.Call(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = 3, EngineerCreationData = VLTShared.Json.Write(new EngineerCreationData()) }));
         Assert.DoesNotContain(null, career.Data<HeadquartersData>("Headquarters").Applicants);
-        career.Refused(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = 4 }));
+        career.CallRefused(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = 4 }));
     }
 
     [Fact]
     public void Who_has_spent_everything_can_still_race()
     {
         using var career = new TestCareer();
-        career.Arrange(call => { call.Player[CurrencyType.Money] = 0; call.Player.Driver("DC18")!.State.ContractRaceCount = 0; });
+        career.ChangeRecord(call => { call.Player[CurrencyType.Money] = 0; call.Player.Driver("DC18")!.State.ContractRaceCount = 0; });
         career.Restart();
         Assert.Equal(8 + 85, career.Money);    // the next fee and the contract that has run out
 
-        career.Arrange(call => call.Player[CurrencyType.Money] = 3);
-        career.Refused(server => server.Championship_PayForRace(new() { GameMode = 1 }));    // the player can still buy money with his tokens
-        career.Arrange(call => call.Player[CurrencyType.Tokens] = 9);
+        career.ChangeRecord(call => call.Player[CurrencyType.Money] = 3);
+        career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 1 }));    // the player can still buy money with his tokens
+        career.ChangeRecord(call => call.Player[CurrencyType.Tokens] = 9);
         career.Call(server => server.Driver_RenewContract(About("DC18")));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!.WasFree());
         Assert.Equal(0, career.Money);
@@ -349,7 +349,7 @@ public class TeamManagementTests
     public void A_race_that_rescues_the_team_tells_who_signs_again()
     {
         using var career = new TestCareer();
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (0, 0);
             (call.Player.Driver("DC18")!.State.ContractRaceCount, call.Player.Driver("DC18")!.State.Renew) = (1, false);
@@ -363,9 +363,9 @@ public class TeamManagementTests
     public void When_everybody_is_offended_the_teams_own_driver_comes_back()
     {
         using var career = new TestCareer();
-        career.Arrange(call => (call.Player.Driver("DC18")!.State.ContractRaceCount, call.Player.Driver("DC18")!.State.Renew) = (0, false));
+        career.ChangeRecord(call => (call.Player.Driver("DC18")!.State.ContractRaceCount, call.Player.Driver("DC18")!.State.Renew) = (0, false));
         foreach (var driver in new[] { "DC18", "DC25" }) Offend(career, driver);
-        Assert.Contains("wants to negotiate", career.Refused(server => server.Driver_RenewContract(About("DC18"))));
+        Assert.Contains("wants to negotiate", career.CallRefused(server => server.Driver_RenewContract(About("DC18"))));
 
         Offend(career, "DC41");
         career.Call(server => server.Driver_RenewContract(About("DC18")));

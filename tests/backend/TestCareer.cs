@@ -36,7 +36,7 @@ public sealed class TestCareer : IDisposable
             });
         }
         (Server, Backend, Login) = Open();
-        if (series > 0) Arrange(call => NewAccount.Season(call, series));
+        if (series > 0) ChangeRecord(call => NewAccount.Season(call, series));
     }
 
     private static readonly Lazy<PrivatePostgres?> Database = new(() =>
@@ -63,7 +63,7 @@ public sealed class TestCareer : IDisposable
     {
         var server = OpenServer();
         var backend = new EmbeddedBackend(server, ownsServer: true);
-        return (server, backend, Ask(backend, new LoginRequest("test-device")));
+        return (server, backend, SendRequest(backend, new LoginRequest("test-device")));
     }
 
     private string? _published;
@@ -92,16 +92,16 @@ public sealed class TestCareer : IDisposable
         (Server, Backend, Login) = Open();
     }
 
-    public static TReply Ask<TReply>(IGameBackend backend, BackendRequest<TReply> request) where TReply : class
+    public static TReply SendRequest<TReply>(IGameBackend backend, BackendRequest<TReply> request) where TReply : class
     {
         TReply? answer = null;
         BackendError? failure = null;
         backend.Send(request, reply => answer = reply, error => failure = error);
         for (var frame = 0; answer == null && failure == null && frame < 1000; frame++) backend.Update();
-        return answer ?? throw new AskFailed(failure!);
+        return answer ?? throw new RequestFailedException(failure!);
     }
 
-    public TReply Ask<TReply>(BackendRequest<TReply> request) where TReply : class => Ask(Backend, request);
+    public TReply SendRequest<TReply>(BackendRequest<TReply> request) where TReply : class => SendRequest(Backend, request);
 
     /// <summary>Calls a server function, which must neither fail nor refuse.</summary>
     public T Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(Granted(server => function(server)));
@@ -110,29 +110,29 @@ public sealed class TestCareer : IDisposable
 
     private string Granted(Action<IServerFunctions> function)
     {
-        var reply = Raw(function);
+        var reply = CallUnchecked(function);
         Assert.Null(reply.Error);
         Assert.Null(reply.GetRefusal());
         return reply.FunctionResult!;
     }
 
     /// <summary>Calls a server function that must refuse, and returns its reason.</summary>
-    public string Refused(Action<IServerFunctions> function) => Raw(function).GetRefusal() ?? throw new InvalidOperationException("That wasn't refused.");
+    public string CallRefused(Action<IServerFunctions> function) => CallUnchecked(function).GetRefusal() ?? throw new InvalidOperationException("That wasn't refused.");
 
-    public FunctionReply Raw(Action<IServerFunctions> function) => Ask(FunctionCall.Of(function).AsRequest());
+    public FunctionReply CallUnchecked(Action<IServerFunctions> function) => SendRequest(FunctionCall.Of(function).AsRequest());
 
     /// <summary>The stored value of a key, as the next login would bring it.</summary>
-    public T Data<T>(string key) => Json.Read<T>(Ask(new GetReadOnlyDataRequest([key])).Data[key]);
+    public T Data<T>(string key) => Json.Read<T>(SendRequest(new GetReadOnlyDataRequest([key])).Data[key]);
 
-    public Dictionary<string, int> Balances => Ask(new GetInventoryRequest()).VirtualCurrency;
+    public Dictionary<string, int> Balances => SendRequest(new GetInventoryRequest()).VirtualCurrency;
     public int Money => Balances["MN"];
     public int Tokens => Balances["PT"];
 
     public DriverCardState Driver(string id) =>
-        DriverCardState.Read(Ask(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == id)!.CustomData);
+        DriverCardState.Read(SendRequest(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == id)!.CustomData);
 
     /// <summary>Changes the player's record without a server function, to prepare a test.</summary>
-    public void Arrange(Action<ServerCall> change) => Server.RunAs(Login.PlayerId, change);
+    public void ChangeRecord(Action<ServerCall> change) => Server.RunAs(Login.PlayerId, change);
 
     /// <summary>The first number of the query's result.</summary>
     public long Query(string sql, params object[] values) =>
@@ -160,7 +160,7 @@ public sealed class TestCareer : IDisposable
         return settled;
     }
 
-    public PlayfabPlayerResults Result(int first, int second) => Caller.Result(Login.PlayerId, first, second);
+    public PlayfabPlayerResults Result(int first, int second) => PlayerClient.Result(Login.PlayerId, first, second);
 
     public void Dispose()
     {
@@ -170,7 +170,7 @@ public sealed class TestCareer : IDisposable
     }
 }
 
-public sealed class AskFailed(BackendError error) : Exception(error.ToString())
+public sealed class RequestFailedException(BackendError error) : Exception(error.ToString())
 {
     public BackendError Error => error;
 }

@@ -14,7 +14,7 @@ public class TopTierTests
         var seen = new HashSet<(int, int)>();
         for (var day = 0; day < 7; day++, career.Clock.Move(TimeSpan.FromDays(1)))
         {
-            var races = Json.Read<ChampionshipData.Tier7ChampionshipData[]>(career.Ask(new GetTitleDataRequest([key])).Data[key])[0].races;
+            var races = Json.Read<ChampionshipData.Tier7ChampionshipData[]>(career.SendRequest(new GetTitleDataRequest([key])).Data[key])[0].races;
             Assert.Distinct(races.Select(race => race.circuit));
             seen.UnionWith(races.Select(race => (race.circuit, race.layout)));
         }
@@ -25,10 +25,10 @@ public class TopTierTests
     public void Whoever_falls_and_rises_again_has_had_the_bonus_of_his_rank()
     {
         using var career = new TestCareer();
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
-            var place = call.CareerProgress;
-            (place.Series, place.Championship, place.HasJoinedSeries) = (6, 64, true);
+            var progress = call.CareerProgress;
+            (progress.Series, progress.Championship, progress.HasJoinedSeries) = (6, 64, true);
             call.Player.Earn(CurrencyType.Money, 10_000);
             call.Dilemmas.Interviewed.Add(64);
         });
@@ -42,7 +42,7 @@ public class TopTierTests
         // Returns the championship after the race, and the money that came in addition to the race's prizes.
         (int, int) RaceWith(int points, int first, int second)
         {
-            career.Arrange(call => call.Player.Set("RankPoints", points));
+            career.ChangeRecord(call => call.Player.Set("RankPoints", points));
             var (before, fee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
             var fame = Fame();
             var result = career.Race(first, second).RewardsResult;
@@ -52,6 +52,6 @@ public class TopTierTests
             return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship, career.Money - before + fee - result.RewardsDelta.MN!.Value);
         }
 
-        int Fame() => career.Ask(new GetLeaderboardAroundPlayerRequest("HoFPoints")).Leaderboard.Single().StatValue;
+        int Fame() => career.SendRequest(new GetLeaderboardAroundPlayerRequest("HoFPoints")).Leaderboard.Single().StatValue;
     }
 }

@@ -15,7 +15,7 @@ public class TournamentTests
         var career = new TestCareer();
         tournament = TournamentClock.At(TestCareer.Start.UtcDateTime).ID + 1;
         career.Clock.Hold(TournamentClock.RaceDay(tournament, 0).AddHours(3));
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             var championship = call.Content.Series(4)!.Championships[0];
             (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.HasJoinedSeries) = (4, championship, true);
@@ -35,10 +35,10 @@ public class TournamentTests
 
     private static MatchPlan Enter(TestCareer career)
     {
-        var (id, desk) = (career.Login.PlayerId, career.Server.Matches);
+        var (id, matches) = (career.Login.PlayerId, career.Server.Matches);
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Tournament }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Tournament }));
-        return desk.Open("server", $"{Guid.NewGuid():N}", desk.GetWish(id, GameModes.Tournament)!, [id]);
+        return matches.Open("server", $"{Guid.NewGuid():N}", matches.GetCriteria(id, GameModes.Tournament)!, [id]);
     }
 
     private static void Store(TestCareer career, MatchPlan plan, int first, int second)
@@ -55,8 +55,8 @@ public class TournamentTests
     }
 
     private static Dictionary<string, int> Board(TestCareer career, int? version = null) =>
-        career.Ask(new GetLeaderboardRequest("Masters", MaxResultsCount: 100, Version: version)).Leaderboard
-            .Concat(career.Ask(new GetLeaderboardRequest("Masters", StartPosition: 100, MaxResultsCount: 100, Version: version)).Leaderboard)
+        career.SendRequest(new GetLeaderboardRequest("Masters", MaxResultsCount: 100, Version: version)).Leaderboard
+            .Concat(career.SendRequest(new GetLeaderboardRequest("Masters", StartPosition: 100, MaxResultsCount: 100, Version: version)).Leaderboard)
             .ToDictionary(row => row.PlayerId, row => row.StatValue);
 
     [Fact]
@@ -64,7 +64,7 @@ public class TournamentTests
     {
         using var career = Begin(out var tournament);
         career.Clock.Hold(TournamentClock.Start(tournament).AddHours(1));
-        Assert.Contains("begun", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        Assert.Contains("begun", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
 
         for (var day = 0; day < TournamentClock.RaceDays; day++)
         {
@@ -99,14 +99,14 @@ public class TournamentTests
     {
         using var career = Begin(out _);
         string[] taken = [.. Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name), .. Boards.EventNames];
-        career.Arrange(call => Assert.DoesNotContain(Enumerable.Range(0, 20).Select(player => Names.ForTeam(call.Player.Session, $"{player}")), taken.Contains));
+        career.ChangeRecord(call => Assert.DoesNotContain(Enumerable.Range(0, 20).Select(player => Names.ForTeam(call.Player.Session, $"{player}")), taken.Contains));
     }
 
     [Fact]
     public void Nobody_races_his_namesake()
     {
         using var career = Begin(out _);
-        career.Arrange(call =>
+        career.ChangeRecord(call =>
         {
             call.Player.Rename(TournamentTeams.Name(60));
             for (ulong seed = 1; seed < 100; seed++)
@@ -120,16 +120,16 @@ public class TournamentTests
         using var career = Begin(out _);
         Race(career, 3, 4);
         Race(career, 3, 4, settles: false);
-        Assert.Contains("both of today", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        Assert.Contains("both of today", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
         // The board shows others how many of the player's races today are settled.
         var today = TournamentClock.At(career.Clock.UtcNow);
-        Assert.Equal([$"T_{today.ID}_{today.DayIndex}_1"], career.Ask(new GetLeaderboardAroundPlayerRequest("Masters")).Leaderboard.Single().Tags);
+        Assert.Equal([$"T_{today.ID}_{today.DayIndex}_1"], career.SendRequest(new GetLeaderboardAroundPlayerRequest("Masters")).Leaderboard.Single().Tags);
 
         // A race that the player leaves counts as one of the day's two.
         career.Clock.Move(TimeSpan.FromDays(1));
         career.Server.Matches.Leave(Enter(career), career.Login.PlayerId);
         Race(career, 3, 4);
-        Assert.Contains("both of today", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        Assert.Contains("both of today", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
     }
 
     [Theory]
@@ -146,7 +146,7 @@ public class TournamentTests
         career.Restart();
         Assert.Equal((!atHome, atHome), career.Call(server => server.Player_LoggedIn(new())) is var told ? (told.HasRaceFees, told.HasLostRace) : default);
         Race(career, 3, 4);
-        if (atHome) Assert.Contains("both of today", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        if (atHome) Assert.Contains("both of today", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
         else Race(career, 3, 4);
         career.Restart();
         Assert.False(career.Call(server => server.Player_LoggedIn(new())).HasLostRace);
@@ -188,20 +188,20 @@ public class TournamentTests
     public void Nobody_races_on_the_next_day_for_what_he_entered_the_day_before()
     {
         using var career = Begin(out var tournament);
-        var (id, desk) = (career.Login.PlayerId, career.Server.Matches);
+        var (id, matches) = (career.Login.PlayerId, career.Server.Matches);
         career.Clock.Hold(TournamentClock.Start(tournament + 1).AddSeconds(-10));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Tournament }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Tournament }));
-        var wish = desk.GetWish(id, GameModes.Tournament)!;
+        var criteria = matches.GetCriteria(id, GameModes.Tournament)!;
         career.Clock.Move(TimeSpan.FromSeconds(20));
-        Assert.Throws<InvalidOperationException>(() => desk.Open("server", "match", wish, [id]));
+        Assert.Throws<InvalidOperationException>(() => matches.Open("server", "match", criteria, [id]));
     }
 
     [Fact]
     public void Who_shares_the_first_place_wins_its_prize()
     {
         using var career = Begin(out var tournament);
-        career.Arrange(call => call.Player.Statistics.Set("Masters", 900, tournament));
+        career.ChangeRecord(call => call.Player.Statistics.Set("Masters", 900, tournament));
         career.Server.Storage.Transaction(session =>
         {
             // This player has the same score, and an ID that comes before all others.

@@ -95,10 +95,10 @@ internal static class Demo
         return (root, button, tabs, view, field, slider);
     }
 
-    private static void Plate(SKCanvas canvas, SKRect rect, ControlVisualState look)
+    private static void Plate(SKCanvas canvas, SKRect rect, ControlVisualState state)
     {
         using var paint = new SKPaint { IsAntialias = true };
-        var shade = (byte)(60 + 160 * look.On + 20 * look.Hover - 20 * look.Press);
+        var shade = (byte)(60 + 160 * state.On + 20 * state.Hover - 20 * state.Press);
         paint.Color = new SKColor(shade, shade, (byte)Math.Min(255, shade + 20));
         canvas.DrawRoundRect(rect, 4, 4, paint);
     }

@@ -11,19 +11,19 @@ public class LifeCycleTests : IDisposable
 
     public void Dispose() => _world.Dispose();
 
-    private class Teller : Component
+    private class RecordingComponent : Component
     {
-        protected internal override void OnCreate() => Say("create");
-        protected internal override void OnActivate() => Say("activate");
-        protected internal override void OnBegin() => Say("begin");
-        protected internal override void OnFrame() => Say("frame");
-        protected internal override void OnLateFrame() => Say("late");
-        protected internal override void OnDeactivate() => Say("deactivate");
-        protected internal override void OnRemove() => Say("remove");
-        private void Say(string what) => Calls.Add($"{Node.Name} {what}");
+        protected internal override void OnCreate() => Record("create");
+        protected internal override void OnActivate() => Record("activate");
+        protected internal override void OnBegin() => Record("begin");
+        protected internal override void OnFrame() => Record("frame");
+        protected internal override void OnLateFrame() => Record("late");
+        protected internal override void OnDeactivate() => Record("deactivate");
+        protected internal override void OnRemove() => Record("remove");
+        private void Record(string what) => Calls.Add($"{Node.Name} {what}");
     }
 
-    private sealed class First : Teller
+    private sealed class First : RecordingComponent
     {
         public override int FrameOrder => -1;
     }
@@ -45,7 +45,7 @@ public class LifeCycleTests : IDisposable
         protected internal override void OnFrame() => throw new InvalidOperationException("broken");
     }
 
-    private static string Taken()
+    private static string TakeCalls()
     {
         var taken = string.Join(", ", Calls);
         Calls.Clear();
@@ -56,48 +56,48 @@ public class LifeCycleTests : IDisposable
     public void Callbacks_come_once_and_in_order_when_a_tree_is_shown_hidden_and_shown()
     {
         var parent = new Node("a", null, active: false);
-        parent.Add<Teller>();
-        new Node("b", parent).Add<Teller>();
+        parent.Add<RecordingComponent>();
+        new Node("b", parent).Add<RecordingComponent>();
         _world.Frame();
-        Assert.Equal("", Taken());
+        Assert.Equal("", TakeCalls());
 
         parent.SetActive(true);
-        Assert.Equal("a create, a activate, b create, b activate", Taken());
+        Assert.Equal("a create, a activate, b create, b activate", TakeCalls());
         _world.Frame();
-        Assert.Equal("a begin, b begin, a frame, b frame, a late, b late", Taken());
+        Assert.Equal("a begin, b begin, a frame, b frame, a late, b late", TakeCalls());
         _world.Frame();
-        Assert.Equal("a frame, b frame, a late, b late", Taken());
+        Assert.Equal("a frame, b frame, a late, b late", TakeCalls());
 
         parent.SetActive(false);
-        Assert.Equal("a deactivate, b deactivate", Taken());
+        Assert.Equal("a deactivate, b deactivate", TakeCalls());
         parent.SetActive(true);
-        Assert.Equal("a activate, b activate", Taken());
+        Assert.Equal("a activate, b activate", TakeCalls());
         parent.Destroy();
-        Assert.Equal("a deactivate, b deactivate", Taken());
+        Assert.Equal("a deactivate, b deactivate", TakeCalls());
         Assert.False(parent.IsAlive());
         _world.Frame();
-        Assert.Equal("a remove, b remove", Taken());
+        Assert.Equal("a remove, b remove", TakeCalls());
     }
 
     [Fact]
     public void What_comes_in_a_frame_has_its_own_before_anybody_sees_it()
     {
         var page = new Node("page", null, active: false);
-        page.Add<Teller>();
+        page.Add<RecordingComponent>();
         new Node("door", null).Add<Door>().Behind = page;
         _world.Frame();
-        Assert.Equal("page create, page activate, page begin, page frame, page late", Taken());
+        Assert.Equal("page create, page activate, page begin, page frame, page late", TakeCalls());
     }
 
     [Fact]
     public void Lower_frame_orders_go_first_whoever_was_made_first()
     {
-        new Node("late", null).Add<Teller>();
+        new Node("late", null).Add<RecordingComponent>();
         new Node("early", null).Add<First>();
         _world.Frame();
         Calls.Clear();
         _world.Frame();
-        Assert.Equal("early frame, late frame, early late, late late", Taken());
+        Assert.Equal("early frame, late frame, early late, late late", TakeCalls());
     }
 
     [Fact]
@@ -105,10 +105,10 @@ public class LifeCycleTests : IDisposable
     {
         var node = new Node("a", null, active: false);
         node.Add<Shy>();
-        node.Add<Teller>();
-        new Node("b", node).Add<Teller>();
+        node.Add<RecordingComponent>();
+        new Node("b", node).Add<RecordingComponent>();
         node.SetActive(true);
-        Assert.Equal("", Taken());
+        Assert.Equal("", TakeCalls());
         Assert.False(node.Active);
     }
 
@@ -118,7 +118,7 @@ public class LifeCycleTests : IDisposable
         var logged = new List<LogLine>();
         Log.Received += logged.Add;
         new Node("broken", null).Add<Broken>();
-        new Node("fine", null).Add<Teller>();
+        new Node("fine", null).Add<RecordingComponent>();
         _world.Frame();
         Assert.Contains("fine frame", Calls);
         Assert.Equal(LogLevel.Exception, Assert.Single(logged).Level);
@@ -127,7 +127,7 @@ public class LifeCycleTests : IDisposable
     [Fact]
     public void A_routine_runs_at_once_then_once_a_frame_and_ends_with_its_node()
     {
-        var owner = new Node("a", null).Add<Teller>();
+        var owner = new Node("a", null).Add<RecordingComponent>();
         var steps = 0;
         var routine = owner.Run(Steps());
         Assert.Equal(1, steps);
@@ -158,7 +158,7 @@ public class LifeCycleTests : IDisposable
     [Fact]
     public void A_scene_loads_over_frames_and_never_inside_the_call()
     {
-        Scenes.Register("Stage", _ => new Node("Root", null).Add<Teller>());
+        Scenes.Register("Stage", _ => new Node("Root", null).Add<RecordingComponent>());
         var load = Scenes.Load("Stage");
         Assert.Empty(Calls);
         Assert.False(load.Done);

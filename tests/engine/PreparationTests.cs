@@ -7,17 +7,17 @@ public class PreparationTests
     [Fact]
     public async Task What_pages_prepare_leaves_most_cores_to_the_picture()
     {
-        var (busy, most) = (0, 0);
+        var (busy, max) = (0, 0);
         var tasks = Enumerable.Range(0, 40).Select(_ => BackgroundWork.Start(() => Parallel.For(0, 8, BackgroundWork.Here, _ =>
         {
             var now = Interlocked.Increment(ref busy);
-            for (var seen = most; now > seen; seen = most) Interlocked.CompareExchange(ref most, now, seen);
+            for (var seen = max; now > seen; seen = max) Interlocked.CompareExchange(ref max, now, seen);
             Thread.SpinWait(20_000);
             Interlocked.Decrement(ref busy);
         }))).ToArray();
 
         await Task.WhenAll(tasks).WaitAsync(TimeSpan.FromMinutes(2), TestContext.Current.CancellationToken);
-        Assert.InRange(most, 1, Math.Max(1, Environment.ProcessorCount / 4));
+        Assert.InRange(max, 1, Math.Max(1, Environment.ProcessorCount / 4));
     }
 
     [Fact]

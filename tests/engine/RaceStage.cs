@@ -64,9 +64,9 @@ internal static class RaceStage
         return (camera, made);
     }
 
-    public static void Place(Node car, int index, float way)
+    public static void Place(Node car, int index, float distance)
     {
-        var t = 6 + index * 11 + way;
+        var t = 6 + index * 11 + distance;
         var across = MathF.Sin(index * 1.3f) * 2.5f;
         car.Transform.Position = Line(t, across);
         car.Transform.Rotation = Angles.Look(Line(t - 1, across) - Line(t, across));
@@ -100,8 +100,8 @@ internal static class RaceStage
         var camera = new Node("Camera", root).Add<Camera>();
         camera.FieldOfView = 31;
         camera.Atmosphere = Atmosphere.Room;
-        var turn = Quaternion.CreateFromYawPitchRoll(38 * MathF.PI / 180, -8 * MathF.PI / 180, 0);
-        camera.Node.Transform.Position = Vector3.Transform(new(0, 0, 8.6f), turn) + new Vector3(0, .75f, 0);
+        var rotation = Quaternion.CreateFromYawPitchRoll(38 * MathF.PI / 180, -8 * MathF.PI / 180, 0);
+        camera.Node.Transform.Position = Vector3.Transform(new(0, 0, 8.6f), rotation) + new Vector3(0, .75f, 0);
         camera.Node.Transform.LookAt(new(0, .75f, 0));
         camera.Focus = default(Vector3);
         root.SetActive(true);

@@ -51,9 +51,9 @@ public class SceneTests
         using var window = GameWindow.Open(world, "Test", hidden: true);
         var (camera, _) = RaceStage.Build(cars: 6);
         camera.Target = new RenderTexture(640, 360);
-        foreach (var air in new[] { Atmosphere.Day, Atmosphere.Storm, Atmosphere.Dusk, Atmosphere.Night, Atmosphere.Room })
+        foreach (var atmosphere in new[] { Atmosphere.Day, Atmosphere.Storm, Atmosphere.Dusk, Atmosphere.Night, Atmosphere.Room })
         {
-            Scenes.Active.Atmosphere = air;
+            Scenes.Active.Atmosphere = atmosphere;
             window.Step(1 / 30f);
         }
         Scenes.Active.Atmosphere = Atmosphere.Day;
@@ -133,28 +133,28 @@ public class SceneTests
     [InlineData(1 / 30f, 1 / 15f)]
     public void The_3D_picture_shrinks_while_frames_are_late_and_grows_back(float beat, float late)
     {
-        var sharpness = new ResolutionScaler();
-        Assert.True(sharpness.HasEdges);
-        while (sharpness.HasEdges) Pass(late, late);
-        Assert.Equal(1, sharpness.ScaleWithoutEdges);
+        var scaler = new ResolutionScaler();
+        Assert.True(scaler.HasEdges);
+        while (scaler.HasEdges) Pass(late, late);
+        Assert.Equal(1, scaler.ScaleWithoutEdges);
         Pass(2, late);
-        Assert.Equal(.7f, sharpness.Scale);
+        Assert.Equal(.7f, scaler.Scale);
         Pass(30, beat);
-        Assert.Equal(1, sharpness.Scale);
+        Assert.Equal(1, scaler.Scale);
 
         // If the full size is always too slow, it is tried less and less often.
         Pass(2, late);
         var changes = 0;
-        for (var (time, scale) = (0f, sharpness.Scale); time < 240; time += beat)
+        for (var (time, scale) = (0f, scaler.Scale); time < 240; time += beat)
         {
-            sharpness.Count(sharpness.Scale > .7f ? late : beat, beat);
-            if (scale != sharpness.Scale) (scale, changes) = (sharpness.Scale, changes + 1);
+            scaler.Count(scaler.Scale > .7f ? late : beat, beat);
+            if (scale != scaler.Scale) (scale, changes) = (scaler.Scale, changes + 1);
         }
         Assert.InRange(changes, 2, 16);
 
         void Pass(float seconds, float frame)
         {
-            for (var time = 0f; time < seconds; time += frame) sharpness.Count(frame, beat);
+            for (var time = 0f; time < seconds; time += frame) scaler.Count(frame, beat);
         }
     }
 }

@@ -11,7 +11,7 @@ namespace Tests;
 /// <summary>Rooms of friends. The players use the protocol without a game, so they can also send what no game would.</summary>
 public sealed class LobbyTests : IDisposable
 {
-    private sealed record Friend(string Id, MatchGuest Guest)
+    private sealed record Friend(string Id, ProtocolClient Guest)
     {
         public RSPGroupData Room => Guest.Room.Data!;
         public RSPJoinGroupStatus? Answer;
@@ -31,7 +31,7 @@ public sealed class LobbyTests : IDisposable
     private readonly GameClock _clock = new();
     private readonly List<string> _notes = [];
     private readonly List<Friend> _friends = [];
-    private readonly Patience _patience = new();
+    private readonly ReplyWaiter _patience = new();
     private readonly GameServer _backend;
     private readonly FullDisk _disk;
     private readonly Server _server;
@@ -43,7 +43,7 @@ public sealed class LobbyTests : IDisposable
         var matches = DispatchProxy.Create<IMatchBackend, FullDisk>();
         _disk = (FullDisk)matches;
         _disk.Backend = _backend.Matches;
-        _server = new(new(OwnAddress.Choose(), matches, _clock)
+        _server = new(new(LoopbackAddress.Choose(), matches, _clock)
         {
             IsStepped = true, Laps = 2, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 },
         });
@@ -55,22 +55,22 @@ public sealed class LobbyTests : IDisposable
         var id = ((LoginReply)_backend.Handle(new LoginRequest($"device-{name}"), ref ticket).Reply!).PlayerId;
         _backend.RunAs(id, call => { (call.CareerProgress.Series, call.CareerProgress.Championship) = (series, call.Content.Series(series)!.Championships[0]); });
         var friend = new Friend(id, new(_server.Address, _server.Certificate, id, ticket!, GameModes.PlayWithFriends, seed: _friends.Count));
-        friend.Guest.OnHeard = (type, packet) =>
+        friend.Guest.OnReceived = (type, packet) =>
         {
             if (type == MessageType.GROUP_response_JoinGroup) friend.Answer = packet.ReadBody<RSPJoinGroup>().response;
         };
         _friends.Add(friend);
-        Until(() => friend.Guest.At == MatchGuest.Stage.InRoom);
+        RunUntil(() => friend.Guest.CurrentStage == ProtocolClient.Stage.InRoom);
         return friend;
     }
 
-    private void Say(Friend who, MessageType type, object body) => who.Guest.Say(_server.Now, type, body);
+    private void SendMessage(Friend who, MessageType type, object body) => who.Guest.SendMessage(_server.Now, type, body);
 
     private Friend Open(string name, int series = 1)
     {
         var host = Enter(name, series);
-        Say(host, MessageType.GROUP_command_CreateGroup, new ORDCreateGroup());
-        Until(() => host.Guest.Room.Id > 0);
+        SendMessage(host, MessageType.GROUP_command_CreateGroup, new ORDCreateGroup());
+        RunUntil(() => host.Guest.Room.Id > 0);
         return host;
     }
 
@@ -79,32 +79,32 @@ public sealed class LobbyTests : IDisposable
         who.Answer = null;
         while (who.Answer == null)
         {
-            Say(who, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
+            SendMessage(who, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
             var again = _server.Now + 5;
-            Until(() => who.Answer != null || _server.Now > again);
+            RunUntil(() => who.Answer != null || _server.Now > again);
         }
         return who.Answer!.Value;
     }
 
-    private void Until(Func<bool> holds, double seconds = 900)
+    private void RunUntil(Func<bool> condition, double seconds = 900)
     {
-        for (var end = _server.Now + seconds; !holds();)
+        for (var end = _server.Now + seconds; !condition();)
         {
             _patience.Wait(_friends.Select(friend => friend.Guest));
-            Assert.True(_server.Now < end, $"{string.Join(", ", _friends.Select(friend => friend.Guest.At))}\n{string.Join('\n', _notes)}");
+            Assert.True(_server.Now < end, $"{string.Join(", ", _friends.Select(friend => friend.Guest.CurrentStage))}\n{string.Join('\n', _notes)}");
             _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
             _server.Step(1 / 30.0);
             foreach (var friend in _friends) friend.Guest.Update(_server.Now);
         }
     }
 
-    private void Pass(double seconds)
+    private void RunSeconds(double seconds)
     {
         var end = _server.Now + seconds;
-        Until(() => _server.Now >= end);
+        RunUntil(() => _server.Now >= end);
     }
 
-    private T Ask<T>(string player, Func<ServerCall, T> question) => _backend.RunAs(player, question);
+    private T ReadRecord<T>(string player, Func<ServerCall, T> question) => _backend.RunAs(player, question);
 
     [Fact]
     public void Friends_race_each_other_come_back_and_go_again()
@@ -113,42 +113,42 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(8, host.Guest.Room.Code.Length);
         Assert.Equal(RSPJoinGroupStatus.Success, Join(guest, host.Guest.Room.Code));
         var room = host.Guest.Room.Id;
-        Say(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = room, options = new() { friendsOnly = true, performanceNormalized = .3f } });
-        Say(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, 7, 0, 0, 1) });
-        Say(guest, MessageType.GROUP_command_Chat, new ORDChatGroup { groupID = room, chatMessageID = 1, chatOption = 2 });
+        SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = room, options = new() { friendsOnly = true, performanceNormalized = .3f } });
+        SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, 7, 0, 0, 1) });
+        SendMessage(guest, MessageType.GROUP_command_Chat, new ORDChatGroup { groupID = room, chatMessageID = 1, chatOption = 2 });
         // Not everybody is ready.
-        Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
-        Pass(1);
+        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+        RunSeconds(1);
         Assert.Equal((GroupState.Lobby, 7, true), (guest.Room.state, guest.Room.raceDetails.circuitName, guest.Room.lobbyOptions.friendsOnly));
-        Assert.True(host.Guest.Heard.ContainsKey(MessageType.GROUP_response_sync_Chat));
+        Assert.True(host.Guest.ReceivedCounts.ContainsKey(MessageType.GROUP_response_sync_Chat));
 
-        var before = Ask(host.Id, Purse);
+        var before = ReadRecord(host.Id, Purse);
         Race(2);
         Assert.Equal((7, 1), (host.Guest.Match!.name, host.Guest.Match.raceLength));
         Assert.True(host.Guest.Match.weatherCurve >= 0);
-        Until(() => Ask(host.Id, call => call.Player.Has(RaceSettlement.OutcomeKey)));
-        RaceOutcome[] results = [Ask(host.Id, Outcome), Ask(guest.Id, Outcome)];
+        RunUntil(() => ReadRecord(host.Id, call => call.Player.Has(RaceSettlement.OutcomeKey)));
+        RaceOutcome[] results = [ReadRecord(host.Id, Outcome), ReadRecord(guest.Id, Outcome)];
         Assert.Equal([1, 2, 3, 4], results.SelectMany(result => new[] { result.D1Pos, result.D2Pos }).Order());
 
         // The race has cost nothing and pays nothing, but it counts.
-        Ask(host.Id, RaceSettlement.Settle);
-        Assert.Equal(before, Ask(host.Id, Purse));
-        Assert.Equal(1, Ask(host.Id, call => call.Player.Statistics["Races"]));
-        Assert.Equal(guest.Id, Assert.Single(Ask(host.Id, call => new FriendFunctions(call).Friends_GetFriendsData())).PlayfabID);
+        ReadRecord(host.Id, RaceSettlement.Settle);
+        Assert.Equal(before, ReadRecord(host.Id, Purse));
+        Assert.Equal(1, ReadRecord(host.Id, call => call.Player.Statistics["Races"]));
+        Assert.Equal(guest.Id, Assert.Single(ReadRecord(host.Id, call => new FriendFunctions(call).Friends_GetFriendsData())).PlayfabID);
 
         // A player who isn't back yet keeps his place.
         host.Guest.ReturnToRoom();
-        Until(() => host.Room.state == GroupState.Lobby && host.Room.slots[1] is { status: GroupSlotStatus.PlayerReserved, isReady: false });
+        RunUntil(() => host.Room.state == GroupState.Lobby && host.Room.slots[1] is { status: GroupSlotStatus.PlayerReserved, isReady: false });
         guest.Guest.ReturnToRoom();
-        Until(() => host.Room.slots[1].status == GroupSlotStatus.Player);
+        RunUntil(() => host.Room.slots[1].status == GroupSlotStatus.Player);
 
         // A friend can be invited twice into the same room, and his game can tell the invitations apart.
         var invitations = new HashSet<long>();
         for (var i = 0; i < 2; i++)
         {
-            Ask(host.Id, call => Invite(call, guest.Id, host.Guest.Room.Code));
-            invitations.Add(Assert.Single(Ask(guest.Id, call => new FriendFunctions(call).PushNotifications_GetGroupInvitations())).Sent);
-            Pass(1);
+            ReadRecord(host.Id, call => Invite(call, guest.Id, host.Guest.Room.Code));
+            invitations.Add(Assert.Single(ReadRecord(guest.Id, call => new FriendFunctions(call).PushNotifications_GetGroupInvitations())).Sent);
+            RunSeconds(1);
         }
         Assert.Equal(2, invitations.Count);
 
@@ -157,23 +157,23 @@ public sealed class LobbyTests : IDisposable
         _backend.RunAs(host.Id, call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
         Race(0);
         Assert.NotEqual(first, host.Guest.Match!.matchUuid);
-        Assert.False(Ask(host.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
+        Assert.False(ReadRecord(host.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
 
         // The host disappears during the race. The other player finishes it, and then is the host at once.
         _friends.Remove(host);
-        Until(() => guest.Guest.At == MatchGuest.Stage.Home);
+        RunUntil(() => guest.Guest.CurrentStage == ProtocolClient.Stage.Home);
         guest.Guest.ReturnToRoom();
-        Until(() => guest.Room.slots[0].playfabID == guest.Id, seconds: 10);
+        RunUntil(() => guest.Room.slots[0].playfabID == guest.Id, seconds: 10);
         Assert.Equal(GroupSlotStatus.PlayerDisconnected, guest.Room.slots[1].status);
         host.Guest.Dispose();
         Assert.Empty(_notes);
 
         void Race(int places)
         {
-            Say(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
-            Until(() => host.Room.slots[1].isReady);
-            Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
-            Until(() => _friends.TrueForAll(friend => friend.Guest.At == (places > 0 ? MatchGuest.Stage.Home : MatchGuest.Stage.Racing)));
+            SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
+            RunUntil(() => host.Room.slots[1].isReady);
+            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+            RunUntil(() => _friends.TrueForAll(friend => friend.Guest.CurrentStage == (places > 0 ? ProtocolClient.Stage.Home : ProtocolClient.Stage.Racing)));
         }
 
         static RaceOutcome Outcome(ServerCall call) => call.Player.Get<RaceOutcome>(RaceSettlement.OutcomeKey);
@@ -196,8 +196,8 @@ public sealed class LobbyTests : IDisposable
 
         void Start()
         {
-            Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Guest.Room.Id });
-            Pass(1);
+            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Guest.Room.Id });
+            RunSeconds(1);
         }
     }
 
@@ -211,9 +211,9 @@ public sealed class LobbyTests : IDisposable
     {
         var host = Open("host", series);
         _backend.RunAs(host.Id, call => call.Player.Tag(MembershipTags.Write(new() { PlayerTag = "GOLD" }, null), true));
-        Say(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = host.Guest.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
-        Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Guest.Room.Id });
-        Until(() => host.Guest.At == MatchGuest.Stage.Racing && host.Guest.News != null);
+        SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = host.Guest.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
+        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Guest.Room.Id });
+        RunUntil(() => host.Guest.CurrentStage == ProtocolClient.Stage.Racing && host.Guest.LatestState != null);
         var race = _server.Hub.WhereIs(host.Id).Race!.Race.sessionManager;
         Assert.Equal(hasSafetyCar, race.raceDirector.safetyCarDirector.state != SafetyCarDirector.State.InActive);
     }
@@ -225,30 +225,30 @@ public sealed class LobbyTests : IDisposable
         var room = host.Guest.Room.Id;
         Join(guest, host.Guest.Room.Code);
         Start();
-        Until(() => _friends.TrueForAll(friend => friend.Guest.At == MatchGuest.Stage.Racing));
+        RunUntil(() => _friends.TrueForAll(friend => friend.Guest.CurrentStage == ProtocolClient.Stage.Racing));
         _disk.IsFull = true;
-        Until(() => _friends.TrueForAll(friend => friend.Guest.At == MatchGuest.Stage.Home));
+        RunUntil(() => _friends.TrueForAll(friend => friend.Guest.CurrentStage == ProtocolClient.Stage.Home));
         var first = host.Guest.Match!.matchUuid;
 
         foreach (var friend in _friends) friend.Guest.ReturnToRoom();
-        Until(() => _friends.TrueForAll(friend => friend.Room.state == GroupState.Lobby && friend.Room.slots.Take(2).All(slot => slot.status == GroupSlotStatus.Player)), seconds: 10);
+        RunUntil(() => _friends.TrueForAll(friend => friend.Room.state == GroupState.Lobby && friend.Room.slots.Take(2).All(slot => slot.status == GroupSlotStatus.Player)), seconds: 10);
         Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, Join(guest, host.Guest.Room.Code));
 
         // The friends start another race at once, and the first result still counts.
         Start();
-        Pass(20);
-        Assert.All(_friends, friend => Assert.NotEqual(MatchGuest.Stage.Racing, friend.Guest.At));
+        RunSeconds(20);
+        Assert.All(_friends, friend => Assert.NotEqual(ProtocolClient.Stage.Racing, friend.Guest.CurrentStage));
         _disk.IsFull = false;
-        Until(() => host.Guest.At == MatchGuest.Stage.Racing);
+        RunUntil(() => host.Guest.CurrentStage == ProtocolClient.Stage.Racing);
         Assert.NotEqual(first, host.Guest.Match!.matchUuid);
-        Assert.All(_friends, friend => Assert.True(Ask(friend.Id, call => call.Player.Has(RaceSettlement.OutcomeKey))));
+        Assert.All(_friends, friend => Assert.True(ReadRecord(friend.Id, call => call.Player.Has(RaceSettlement.OutcomeKey))));
 
         void Start()
         {
-            Say(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
-            Until(() => host.Room.slots[1].isReady);
-            Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
-            Until(() => host.Room.state != GroupState.Lobby);
+            SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
+            RunUntil(() => host.Room.slots[1].isReady);
+            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+            RunUntil(() => host.Room.state != GroupState.Lobby);
         }
     }
 
@@ -259,28 +259,28 @@ public sealed class LobbyTests : IDisposable
         var (code, room) = (host.Guest.Room.Code, host.Guest.Room.Id);
         Join(guest, code);
         var race = host.Room.raceDetails.circuitName;
-        Say(guest, MessageType.GROUP_command_KickMember, new ORDKickGroupMember { groupID = room, playerPlayfabID = host.Id });
-        Say(guest, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = room, playerPlayfabID = host.Id });
-        Say(guest, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, (race + 1) % 20, 0, 1, 1) });
-        Say(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
-        Say(guest, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
-        Say(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, 99, 0, 1, 1) });
-        Pass(2);
+        SendMessage(guest, MessageType.GROUP_command_KickMember, new ORDKickGroupMember { groupID = room, playerPlayfabID = host.Id });
+        SendMessage(guest, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = room, playerPlayfabID = host.Id });
+        SendMessage(guest, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, (race + 1) % 20, 0, 1, 1) });
+        SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
+        SendMessage(guest, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+        SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, 99, 0, 1, 1) });
+        RunSeconds(2);
         Assert.Equal((GroupState.Lobby, race, host.Id), (host.Room.state, host.Room.raceDetails.circuitName, host.Room.slots[0].playfabID));
 
-        Say(host, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = room, playerPlayfabID = guest.Id });
-        Until(() => guest.Guest.Heard.ContainsKey(MessageType.GROUP_response_Banned));
+        SendMessage(host, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = room, playerPlayfabID = guest.Id });
+        RunUntil(() => guest.Guest.ReceivedCounts.ContainsKey(MessageType.GROUP_response_Banned));
         Assert.Equal(RSPJoinGroupStatus.Failed_Banned, Join(guest, code));
-        Assert.Equal("", Ask(guest.Id, call => MatchBackend.RoomOf(call.Player)));
+        Assert.Equal("", ReadRecord(guest.Id, call => MatchBackend.RoomOf(call.Player)));
 
         var guesser = Enter("guesser");
         for (var i = 0; i < 5; i++) Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(guesser, "AAAAAA" + code[6..]));
         Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(guesser, code));
-        Pass(61);
+        RunSeconds(61);
         Assert.Equal(RSPJoinGroupStatus.Success, Join(guesser, code));
 
         // Strangers can't be invited, nor friends into rooms of others.
-        Assert.Throws<RefusedException>(() => Ask(host.Id, call => Invite(call, guest.Id, code)));
+        Assert.Throws<RefusedException>(() => ReadRecord(host.Id, call => Invite(call, guest.Id, code)));
         Assert.Equal(RSPJoinGroupStatus.Failed_PlayfabError, Join(Enter("beginner", series: 0), code));
         Assert.Empty(_notes);
     }
@@ -300,39 +300,39 @@ public sealed class LobbyTests : IDisposable
         foreach (var guest in guests) Join(guest, code);
         // Two want the last place.
         var (one, two) = (Enter("one"), Enter("two"));
-        Say(one, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
-        Say(two, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
-        Until(() => one.Answer != null && two.Answer != null);
+        SendMessage(one, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
+        SendMessage(two, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
+        RunUntil(() => one.Answer != null && two.Answer != null);
         Assert.Equal([RSPJoinGroupStatus.Success, RSPJoinGroupStatus.Failed_GroupFull], new[] { one.Answer!.Value, two.Answer!.Value }.Order());
 
         // One member isn't ready yet.
-        foreach (var friend in _friends.Where(friend => friend != guests[0])) Say(friend, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
-        Until(() => host.Room.slots.Count(slot => !slot.isReady) == 1);
-        Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
-        Pass(1);
+        foreach (var friend in _friends.Where(friend => friend != guests[0])) SendMessage(friend, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
+        RunUntil(() => host.Room.slots.Count(slot => !slot.isReady) == 1);
+        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+        RunSeconds(1);
         Assert.Equal(GroupState.Lobby, host.Room.state);
 
         // The host leaves during the countdown, which goes on without him.
-        Say(guests[0], MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
-        Until(() => host.Room.slots.All(slot => slot.isReady));
-        Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
-        Until(() => guests[0].Room.state == GroupState.Queue);
-        Say(host, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
-        Until(() => guests[0].Room.slots[0].playfabID == guests[0].Id);
+        SendMessage(guests[0], MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
+        RunUntil(() => host.Room.slots.All(slot => slot.isReady));
+        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+        RunUntil(() => guests[0].Room.state == GroupState.Queue);
+        SendMessage(host, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
+        RunUntil(() => guests[0].Room.slots[0].playfabID == guests[0].Id);
         // All but one leave, so the race is called off.
-        foreach (var friend in _friends.Where(friend => friend != guests[0])) Say(friend, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
-        Until(() => guests[0].Room.state == GroupState.Lobby);
+        foreach (var friend in _friends.Where(friend => friend != guests[0])) SendMessage(friend, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
+        RunUntil(() => guests[0].Room.state == GroupState.Lobby);
 
         Join(guests[1], code);
         _friends.Remove(guests[1]);    // his connection is lost
-        Pass(20);
+        RunSeconds(20);
         Assert.Equal(GroupSlotStatus.PlayerDisconnected, guests[0].Room.slots[1].status);
         _friends.Add(guests[1]);
         Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, Join(guests[1], code));
-        Until(() => guests[0].Room.slots[1].status == GroupSlotStatus.Player);
+        RunUntil(() => guests[0].Room.slots[1].status == GroupSlotStatus.Player);
 
         _friends.RemoveAll(guests.Contains);
-        Pass(70);
+        RunSeconds(70);
         Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(two, code));
         foreach (var guest in guests) guest.Guest.Dispose();
         Assert.Empty(_notes);

@@ -17,8 +17,8 @@ public sealed class MatchTests : IDisposable
     private readonly GameClock _clock = new();
     private readonly List<string> _notes = [];
     private readonly GameServer _backend;
-    private readonly List<MatchGuest> _guests = [];
-    private readonly Patience _patience = new();
+    private readonly List<ProtocolClient> _clients = [];
+    private readonly ReplyWaiter _patience = new();
     private Server _server;
 
     public MatchTests()
@@ -28,7 +28,7 @@ public sealed class MatchTests : IDisposable
         _server = Start();
     }
 
-    private Server Start(bool isStepped = true, string? folder = null, MatchTimes? times = null) => new(new(OwnAddress.Choose(), _backend.Matches, _clock)
+    private Server Start(bool isStepped = true, string? folder = null, MatchTimes? times = null) => new(new(LoopbackAddress.Choose(), _backend.Matches, _clock)
     {
         IsStepped = isStepped, Laps = 3, Log = _notes.Add, Times = times ?? new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 }, Folder = folder,
     });
@@ -51,50 +51,50 @@ public sealed class MatchTests : IDisposable
         }
     }
 
-    private MatchGuest Invite((string Id, string Ticket) who, BadLine? line = null)
+    private ProtocolClient AddClient((string Id, string Ticket) who, NetworkFaults? faults = null)
     {
-        var guest = new MatchGuest(_server.Address, _server.Certificate, who.Id, who.Ticket, line: line, seed: _guests.Count);
-        _guests.Add(guest);
-        return guest;
+        var client = new ProtocolClient(_server.Address, _server.Certificate, who.Id, who.Ticket, faults: faults, seed: _clients.Count);
+        _clients.Add(client);
+        return client;
     }
 
-    private void Until(Func<bool> holds, double seconds = 900)
+    private void RunUntil(Func<bool> condition, double seconds = 900)
     {
-        for (var end = _server.Now + seconds; !holds();)
+        for (var end = _server.Now + seconds; !condition();)
         {
-            _patience.Wait(_guests);
-            Assert.True(_server.Now < end, $"{string.Join(", ", _guests.Select(guest => guest.At))}\n{string.Join('\n', _notes)}");
+            _patience.Wait(_clients);
+            Assert.True(_server.Now < end, $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _notes)}");
             _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
             _server.Step(1 / 30.0);
-            foreach (var guest in _guests) guest.Update(_server.Now);
+            foreach (var client in _clients) client.Update(_server.Now);
         }
     }
 
-    private T Record<T>(string player, string key) where T : class, new() => _backend.RunAs(player, call => call.Player.Get<T>(key));
-    private bool Has(string player, string key) => _backend.RunAs(player, call => call.Player.Has(key));
+    private T GetRecord<T>(string player, string key) where T : class, new() => _backend.RunAs(player, call => call.Player.Get<T>(key));
+    private bool HasRecord(string player, string key) => _backend.RunAs(player, call => call.Player.Has(key));
 
     [Fact]
     public void Two_people_race_each_other_over_a_bad_line()
     {
         var (first, second) = (Pay("first"), Pay("second"));
-        var (one, two) = (Invite(first), Invite(second, new(0.1, 0.1, 0.1)));
-        Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Racing));
+        var (one, two) = (AddClient(first), AddClient(second, new(0.1, 0.1, 0.1)));
+        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Racing));
         Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.Timetable!.playerData.Length,
             two.Grid!.SelectMany(team => new[] { team.car1QualifyingPosition, team.car2QualifyingPosition }).Distinct().Count()));
-        Assert.False(Has(first.Id, RaceEntryFunctions.FeeKey));
-        Assert.True(Record<PlayerInRace>(first.Id, "PlayerInRace").raceFlag);
+        Assert.False(HasRecord(first.Id, RaceEntryFunctions.FeeKey));
+        Assert.True(GetRecord<PlayerInRace>(first.Id, "PlayerInRace").raceFlag);
 
-        Until(() => one.News != null);
-        one.Say(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * one.Team + 1), engineMode = (short)EngineMode.Low, drivingStyle = (short)DrivingStyle.Conserve });
-        one.Say(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 2, vehicleID = (short)(2 * two.Team) });
-        one.Say(_server.Now, MessageType.DEBUG_command_EndSession);
-        Until(() => one.News!.carStates[2 * one.Team + 1]!.drivingStyle == (int)DrivingStyle.Conserve, 10);
-        Assert.Equal(1, one.Heard[MessageType.MATCH_order_Acknowledgement]);
+        RunUntil(() => one.LatestState != null);
+        one.SendMessage(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * one.Team + 1), engineMode = (short)EngineMode.Low, drivingStyle = (short)DrivingStyle.Conserve });
+        one.SendMessage(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 2, vehicleID = (short)(2 * two.Team) });
+        one.SendMessage(_server.Now, MessageType.DEBUG_command_EndSession);
+        RunUntil(() => one.LatestState!.carStates[2 * one.Team + 1]!.drivingStyle == (int)DrivingStyle.Conserve, 10);
+        Assert.Equal(1, one.ReceivedCounts[MessageType.MATCH_order_Acknowledgement]);
 
-        Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Home));
-        Assert.All(_guests, guest => Assert.InRange(guest.LongestDatagram, 300, 508));
-        Until(() => !Has(first.Id, "PlayerInRace") && !Has(second.Id, "PlayerInRace"));
-        var (a, b) = (Record<RaceOutcome>(first.Id, RaceSettlement.OutcomeKey), Record<RaceOutcome>(second.Id, RaceSettlement.OutcomeKey));
+        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Home));
+        Assert.All(_clients, client => Assert.InRange(client.LongestDatagram, 300, 508));
+        RunUntil(() => !HasRecord(first.Id, "PlayerInRace") && !HasRecord(second.Id, "PlayerInRace"));
+        var (a, b) = (GetRecord<RaceOutcome>(first.Id, RaceSettlement.OutcomeKey), GetRecord<RaceOutcome>(second.Id, RaceSettlement.OutcomeKey));
         Assert.Equal(4, new[] { a.D1Pos, a.D2Pos, b.D1Pos, b.D2Pos }.Distinct().Count());
         Assert.Equal(GameModes.Exhibition, a.Mode);
         Assert.Empty(_notes);
@@ -104,24 +104,24 @@ public sealed class MatchTests : IDisposable
     public void Whoever_takes_his_fee_back_at_the_last_moment_costs_nobody_else_the_race()
     {
         var who = Pay("fickle");
-        var (fickle, other) = (Invite(who), Invite(Pay("faithful")));
-        Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Queueing));
+        var (fickle, other) = (AddClient(who), AddClient(Pay("faithful")));
+        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Queueing));
         _backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_RefundRaceFees());
-        Until(() => other.At == MatchGuest.Stage.Racing);
-        Assert.Equal((MatchGuest.Stage.Lost, false), (fickle.At, Has(who.Id, MatchBackend.MatchKey)));
+        RunUntil(() => other.CurrentStage == ProtocolClient.Stage.Racing);
+        Assert.Equal((ProtocolClient.Stage.Lost, false), (fickle.CurrentStage, HasRecord(who.Id, MatchBackend.MatchKey)));
     }
 
     [Fact]
     public void Whoever_calls_his_search_off_while_it_begins_stays_at_home_and_keeps_his_fee()
     {
         var who = Pay("hasty");
-        var guest = Invite(who);
-        Until(() => guest.At == MatchGuest.Stage.Joining);
-        guest.Say(_server.Now, MessageType.HUB_command_CancelQueue);
-        Until(() => guest.Heard.ContainsKey(MessageType.HUB_response_CancelQueue));
-        _guests.Clear();
-        Until(() => Elapsed(5));
-        Assert.True(Has(who.Id, RaceEntryFunctions.FeeKey));
+        var client = AddClient(who);
+        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Joining);
+        client.SendMessage(_server.Now, MessageType.HUB_command_CancelQueue);
+        RunUntil(() => client.ReceivedCounts.ContainsKey(MessageType.HUB_response_CancelQueue));
+        _clients.Clear();
+        RunUntil(() => Elapsed(5));
+        Assert.True(HasRecord(who.Id, RaceEntryFunctions.FeeKey));
     }
 
     [Fact]
@@ -129,32 +129,32 @@ public sealed class MatchTests : IDisposable
     {
         _server.Dispose();
         _server = Start(times: new() { Setup = 100, Qualifying = 2, Grid = 1, Lights = 1 });
-        var (one, two) = (Invite(Pay("first")), Invite(Pay("second")));
-        Until(() => one.Timetable != null && two.Timetable != null);
-        one.Say(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
-        Until(() => Elapsed(10));
+        var (one, two) = (AddClient(Pay("first")), AddClient(Pay("second")));
+        RunUntil(() => one.Timetable != null && two.Timetable != null);
+        one.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
+        RunUntil(() => Elapsed(10));
         Assert.Null(one.Grid);
 
-        two.Say(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
-        Until(() => one.News != null && two.News != null, 20);
+        two.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
+        RunUntil(() => one.LatestState != null && two.LatestState != null, 20);
     }
 
     [Fact]
     public void Whoever_starts_his_game_again_is_told_the_tyres_that_he_chose_and_nobody_elses()
     {
         var (first, second) = (Pay("first"), Pay("second"));
-        var (one, two) = (Invite(first), Invite(second));
-        Until(() => one.Timetable != null && two.Timetable != null);
+        var (one, two) = (AddClient(first), AddClient(second));
+        RunUntil(() => one.Timetable != null && two.Timetable != null);
         var wets = (short)SessionStrategy.TyreOption.Wets;
-        one.Say(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car2TyreOption = wets });
-        Until(() => one.Heard.ContainsKey(MessageType.MATCH_response_Setup));
-        _guests.ForEach(guest => guest.Dispose());
-        _guests.Clear();
-        (one, two) = (Invite(first), Invite(second));
-        Until(() => one.Timetable != null && two.Timetable != null);
+        one.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car2TyreOption = wets });
+        RunUntil(() => one.ReceivedCounts.ContainsKey(MessageType.MATCH_response_Setup));
+        _clients.ForEach(client => client.Dispose());
+        _clients.Clear();
+        (one, two) = (AddClient(first), AddClient(second));
+        RunUntil(() => one.Timetable != null && two.Timetable != null);
         Assert.Equal((wets, 0), (TyresOfFirst(one), TyresOfFirst(two)));
 
-        int TyresOfFirst(MatchGuest told) => told.Timetable!.playerData.Single(team => team.playerPlayfabID == first.Id).car2TyreOption;
+        int TyresOfFirst(ProtocolClient told) => told.Timetable!.playerData.Single(team => team.playerPlayfabID == first.Id).car2TyreOption;
     }
 
     [Theory]
@@ -162,40 +162,40 @@ public sealed class MatchTests : IDisposable
     [InlineData(true)]    // the player was away, and comes back before the start lights
     public void Tyres_that_are_still_on_their_way_when_the_clock_runs_out_are_fitted(bool isGridDrawn)
     {
-        var guest = Invite(Pay("slow"));
-        Until(() => isGridDrawn ? guest.Grid != null : guest.Timetable is { } times && _server.Now * 1000 > times.setupEndTimeSynced + 1500);
-        guest.Say(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car1TyreOption = (short)SessionStrategy.TyreOption.Wets, car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates });
-        Until(() => guest.News != null);
-        Assert.Equal([(int)TyreSet.Compound.Wet, (int)TyreSet.Compound.Intermediate], new[] { 0, 1 }.Select(car => guest.News!.carStates[2 * guest.Team + car]!.tyreCompound));
+        var client = AddClient(Pay("slow"));
+        RunUntil(() => isGridDrawn ? client.Grid != null : client.Timetable is { } times && _server.Now * 1000 > times.setupEndTimeSynced + 1500);
+        client.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car1TyreOption = (short)SessionStrategy.TyreOption.Wets, car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates });
+        RunUntil(() => client.LatestState != null);
+        Assert.Equal([(int)TyreSet.Compound.Wet, (int)TyreSet.Compound.Intermediate], new[] { 0, 1 }.Select(car => client.LatestState!.carStates[2 * client.Team + car]!.tyreCompound));
     }
 
     [Fact]
     public void A_race_that_everybody_has_left_takes_no_time()
     {
         var (first, second) = (Pay("first"), Pay("second"));
-        var (one, two) = (Invite(first), Invite(second));
-        Until(() => one.News != null && two.News != null);
-        foreach (var (who, guest) in new[] { (first, one), (second, two) })
+        var (one, two) = (AddClient(first), AddClient(second));
+        RunUntil(() => one.LatestState != null && two.LatestState != null);
+        foreach (var (who, client) in new[] { (first, one), (second, two) })
         {
             Assert.NotNull(_server.Hub.WhereIs(who.Id).Race);
-            guest.Say(_server.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
+            client.SendMessage(_server.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
             // The player is free for another race at once.
-            Until(() => _server.Hub.WhereIs(who.Id).Race == null, 1);
+            RunUntil(() => _server.Hub.WhereIs(who.Id).Race == null, 1);
         }
-        Until(() => _server.Hub.Matches.Count == 0, 1);
+        RunUntil(() => _server.Hub.Matches.Count == 0, 1);
         // Players who gave up get no result.
-        Assert.Equal((false, false), (Has(first.Id, RaceSettlement.OutcomeKey), Has(second.Id, MatchBackend.MatchKey)));
+        Assert.Equal((false, false), (HasRecord(first.Id, RaceSettlement.OutcomeKey), HasRecord(second.Id, MatchBackend.MatchKey)));
     }
 
     [Fact]
     public void A_smiley_reaches_the_others_once()
     {
-        var (one, two) = (Invite(Pay("first")), Invite(Pay("second")));
-        Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Racing));
-        one.Say(_server.Now, MessageType.CHAT_command_SetChatEntry, new MSG_Chat_SetChatEntry { chatEntry = 2 });
-        Until(() => one.Heard.ContainsKey(MessageType.CHAT_acknowledgement_SetChatEntry));
+        var (one, two) = (AddClient(Pay("first")), AddClient(Pay("second")));
+        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Racing));
+        one.SendMessage(_server.Now, MessageType.CHAT_command_SetChatEntry, new MSG_Chat_SetChatEntry { chatEntry = 2 });
+        RunUntil(() => one.ReceivedCounts.ContainsKey(MessageType.CHAT_acknowledgement_SetChatEntry));
         var (seen, last, answers) = (new List<(int, int)>(), 0L, 0);
-        two.OnHeard = (type, packet) =>
+        two.OnReceived = (type, packet) =>
         {
             if (type != MessageType.CHAT_response_SyncChatData) return;
             var news = packet.ReadBody<RSP_Chat_SyncChatData>();
@@ -204,8 +204,8 @@ public sealed class MatchTests : IDisposable
         };
         for (var i = 1; i <= 2; i++)
         {
-            two.Say(_server.Now, MessageType.CHAT_command_SyncChatData, new MSG_Chat_SyncChatData { lastServerTime = last });
-            Until(() => answers == i, 5);
+            two.SendMessage(_server.Now, MessageType.CHAT_command_SyncChatData, new MSG_Chat_SyncChatData { lastServerTime = last });
+            RunUntil(() => answers == i, 5);
             Assert.Equal([(one.Team, 2)], seen);
         }
     }
@@ -214,23 +214,23 @@ public sealed class MatchTests : IDisposable
     public void Whoever_comes_back_finds_his_race()
     {
         var who = Pay("alone");
-        var before = Invite(who);
-        Until(() => before.News != null);
-        _guests.Remove(before);
+        var before = AddClient(who);
+        RunUntil(() => before.LatestState != null);
+        _clients.Remove(before);
         before.Dispose();
-        Until(() => Elapsed(16));
+        RunUntil(() => Elapsed(16));
 
         // The player's game has given the race up. If he wants another one meanwhile, he is led back into this one.
         _backend.RunAs(who.Id, call => call.Player.Remove("PlayerInRace"));
         Assert.True(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
-        Assert.True(Record<PlayerInRace>(who.Id, "PlayerInRace").raceFlag);
+        Assert.True(GetRecord<PlayerInRace>(who.Id, "PlayerInRace").raceFlag);
 
-        var after = Invite(who);
-        Until(() => after.News != null);
+        var after = AddClient(who);
+        RunUntil(() => after.LatestState != null);
         // While his game loads the computer drives on.
-        Assert.Equal(MatchGuest.Stage.Racing, after.At);
+        Assert.Equal(ProtocolClient.Stage.Racing, after.CurrentStage);
         Assert.Equal(before.Match!.matchUuid, after.Match!.matchUuid);
-        Assert.True(after.News!.carStates[0]!.currentLapTime > 0);
+        Assert.True(after.LatestState!.carStates[0]!.currentLapTime > 0);
     }
 
     [Theory]
@@ -239,16 +239,16 @@ public sealed class MatchTests : IDisposable
     public void Whoever_gave_a_race_up_behind_a_dead_line_is_not_led_back_into_it_by_the_next_one(bool isEarly)
     {
         var who = Pay("torn");
-        var (before, other) = (Invite(who), Invite(Pay("faithful")));
-        Until(() => _guests.TrueForAll(guest => isEarly ? guest.Timetable != null : guest.News != null));
-        _guests.Remove(before);
+        var (before, other) = (AddClient(who), AddClient(Pay("faithful")));
+        RunUntil(() => _clients.TrueForAll(client => isEarly ? client.Timetable != null : client.LatestState != null));
+        _clients.Remove(before);
         before.Dispose();
         // Only the backend hears that the player gives up.
         Assert.NotNull(_backend.RunAs(who.Id, MatchBackend.Leave));
-        var after = Invite(Pay("torn"));
-        Until(() => after.News != null && other.News != null);
+        var after = AddClient(Pay("torn"));
+        RunUntil(() => after.LatestState != null && other.LatestState != null);
         Assert.NotEqual(before.Match!.matchUuid, after.Match!.matchUuid);
-        Until(() => Elapsed(2));
+        RunUntil(() => Elapsed(2));
         var left = _server.Hub.Matches.Single(match => match.Details.matchUuid == before.Match.matchUuid);
         Assert.True(left.Race.vehicleManager.vehicles[2 * before.Team].player.LetAIDecisionMaking());
     }
@@ -259,17 +259,17 @@ public sealed class MatchTests : IDisposable
         _server.Dispose();
         _clock.Release();
         _server = Start(isStepped: false);
-        var guest = Invite(Pay("live"));
+        var client = AddClient(Pay("live"));
         using var pause = new ManualResetEventSlim();
-        for (var end = _server.Now + 600; guest.News == null; pause.Wait(5))
+        for (var end = _server.Now + 600; client.LatestState == null; pause.Wait(5))
         {
-            Assert.True(_server.Now < end, $"{guest.At}\n{string.Join('\n', _notes)}");
-            guest.Update(_server.Now);
+            Assert.True(_server.Now < end, $"{client.CurrentStage}\n{string.Join('\n', _notes)}");
+            client.Update(_server.Now);
         }
         // Closing drives the race to its end, and the computer calls the cars in.
         _server.Dispose();
-        Assert.False(Has(Record(guest), "PlayerInRace"));
-        Assert.NotEqual(0, Record<RaceOutcome>(Record(guest), RaceSettlement.OutcomeKey).Pits);
+        Assert.False(HasRecord(GetRecord(client), "PlayerInRace"));
+        Assert.NotEqual(0, GetRecord<RaceOutcome>(GetRecord(client), RaceSettlement.OutcomeKey).Pits);
         Assert.Empty(_notes);
     }
 
@@ -279,20 +279,20 @@ public sealed class MatchTests : IDisposable
         (string Id, string Ticket)[] players = [Pay("first"), Pay("second")];
         foreach (var player in players)
         {
-            var guest = Invite(player);
-            Until(() => guest.News != null);
+            var client = AddClient(player);
+            RunUntil(() => client.LatestState != null);
         }
         Assert.Equal(2, _server.Hub.Matches.Distinct().Count());
         _server.Dispose();
-        Assert.All(players, player => Assert.True(Has(player.Id, RaceSettlement.OutcomeKey)));
+        Assert.All(players, player => Assert.True(HasRecord(player.Id, RaceSettlement.OutcomeKey)));
     }
 
     [Fact]
     public void Who_signs_while_a_race_runs_has_not_driven_it()
     {
         var who = Pay("restless");
-        var guest = Invite(who);
-        Until(() => guest.News != null);
+        var client = AddClient(who);
+        RunUntil(() => client.LatestState != null);
         // The player has lost his connection, and gone home.
         var (drove, signed) = _backend.RunAs(who.Id, call =>
         {
@@ -305,13 +305,13 @@ public sealed class MatchTests : IDisposable
             return (seat, free);
         });
         var before = _backend.RunAs(who.Id, call => (Left: call.Driver(drove).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount));
-        Until(() => Has(who.Id, RaceSettlement.OutcomeKey));
+        RunUntil(() => HasRecord(who.Id, RaceSettlement.OutcomeKey));
         var result = _backend.RunAs(who.Id, RaceSettlement.Settle);
         Assert.Equal(drove, result.DriverResults[0].ID);
         Assert.Equal((before.Left - 1, before.ContractRaceCount), _backend.RunAs(who.Id, call => (call.Driver(drove).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount)));
     }
 
-    private static string Record(MatchGuest guest) => guest.Timetable!.playerData.First(team => !team.isBot).playerPlayfabID;
+    private static string GetRecord(ProtocolClient client) => client.Timetable!.playerData.First(team => !team.isBot).playerPlayfabID;
 
     private double _since = double.NaN;
 
@@ -325,8 +325,8 @@ public sealed class MatchTests : IDisposable
     public void A_server_that_goes_down_costs_nobody_his_fee()
     {
         var who = Pay("unlucky");
-        var guest = Invite(who);
-        Until(() => guest.At == MatchGuest.Stage.Racing);
+        var client = AddClient(who);
+        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
         // The machine has slept, and the race with it.
         _clock.Hold(_clock.GetUtcNow().AddHours(1));
         Assert.False(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
@@ -340,7 +340,7 @@ public sealed class MatchTests : IDisposable
             other.Step(8);
         }
         Assert.True(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
-        Assert.False(Has(who.Id, "PlayerInRace"));
+        Assert.False(HasRecord(who.Id, "PlayerInRace"));
     }
 
     [Fact]
@@ -360,16 +360,16 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void A_server_that_retires_begins_no_race_and_waits_for_those_that_run()
     {
-        var guest = Invite(Pay("early"));
-        Until(() => guest.At == MatchGuest.Stage.Racing);
+        var client = AddClient(Pay("early"));
+        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
         _server.Retire();
         var late = Pay("late");
-        var refused = Invite(late);
-        Until(() => refused.At == MatchGuest.Stage.Lost, 20);
-        Assert.True(Has(late.Id, RaceEntryFunctions.FeeKey));
-        Until(() => guest.At == MatchGuest.Stage.Home || !_server.Hub.IsBusy);
-        Assert.Equal(MatchGuest.Stage.Home, guest.At);
-        Until(() => !_server.Hub.IsBusy, 30);
+        var refused = AddClient(late);
+        RunUntil(() => refused.CurrentStage == ProtocolClient.Stage.Lost, 20);
+        Assert.True(HasRecord(late.Id, RaceEntryFunctions.FeeKey));
+        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home || !_server.Hub.IsBusy);
+        Assert.Equal(ProtocolClient.Stage.Home, client.CurrentStage);
+        RunUntil(() => !_server.Hub.IsBusy, 30);
     }
 
     [Fact]
@@ -377,59 +377,59 @@ public sealed class MatchTests : IDisposable
     {
         var (honest, other) = (Pay("honest"), Pay("other"));
         // A thief sends another player's ID with his own ticket.
-        var thief = Invite((honest.Id, other.Ticket));
-        Until(() => thief.At == MatchGuest.Stage.Lost, 10);
-        _guests.Clear();
+        var thief = AddClient((honest.Id, other.Ticket));
+        RunUntil(() => thief.CurrentStage == ProtocolClient.Stage.Lost, 10);
+        _clients.Clear();
 
-        var guest = Invite(honest);
-        Until(() => guest.At == MatchGuest.Stage.Racing);
+        var client = AddClient(honest);
+        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
         var random = new Random(1);
         for (var i = 0; i < 500; i++)
         {
             var junk = new byte[random.Next(0, 600)];
             random.NextBytes(junk);
             if (junk.Length > 1) (junk[0], junk[1]) = ((byte)random.Next(6), 0);
-            guest.Send(_server.Now, junk);
+            client.Send(_server.Now, junk);
         }
-        Until(() => guest.At == MatchGuest.Stage.Home);
+        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home);
         Assert.Empty(_notes);
     }
 
     [Fact]
     public void A_player_who_talks_rubbish_ends_nobodys_race_and_fills_no_log()
     {
-        var guest = Invite(Pay("rubbish"));
-        Until(() => guest.At == MatchGuest.Stage.Racing);
+        var client = AddClient(Pay("rubbish"));
+        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
         var match = Assert.Single(_server.Hub.Matches);
         for (var i = 0; i < 300; i++)
         {
-            guest.Say(_server.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, inEnvelope: false);
-            guest.Say(_server.Now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_CancelPit());
-            guest.Say(_server.Now, MessageType.HUB_command_JoinQueue, inEnvelope: true);
-            if (i % 10 == 0) Until(() => Elapsed(.2));
+            client.SendMessage(_server.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, inEnvelope: false);
+            client.SendMessage(_server.Now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_CancelPit());
+            client.SendMessage(_server.Now, MessageType.HUB_command_JoinQueue, inEnvelope: true);
+            if (i % 10 == 0) RunUntil(() => Elapsed(.2));
         }
-        Until(() => guest.At == MatchGuest.Stage.Home);
+        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home);
         Assert.InRange(_notes.Count, 1, 50);
-        Until(() => match.IsGone, 20);
+        RunUntil(() => match.IsGone, 20);
     }
 
     [Fact]
     public void Whoever_overhears_a_player_can_neither_take_his_place_nor_keep_others_out()
     {
         var overheard = new List<byte[]>();
-        var guest = Invite(Pay("overheard"));
-        guest.OnSent = overheard.Add;
-        Until(() => guest.News != null);
+        var client = AddClient(Pay("overheard"));
+        client.OnSent = overheard.Add;
+        RunUntil(() => client.LatestState != null);
 
         // One attacker is elsewhere, the other one at the player's own address, where another player wants to join.
         using Socket elsewhere = Attack(new([127, 0, 0, 66])), athome = Attack(IPAddress.Loopback);
         var server = new IPEndPoint(_server.Address, DatagramSocket.Port);
         byte[][] logins = [.. overheard.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];
         var said = overheard.Last(bytes => bytes[0] == (byte)ClientPacketType.NetworkMessage);
-        guest.OnSent = null;
-        var late = Invite(Pay("late"));
+        client.OnSent = null;
+        var late = AddClient(Pay("late"));
         var random = new Random(1);
-        Until(() =>
+        RunUntil(() =>
         {
             foreach (var login in logins) elsewhere.SendTo(login, server);
             var junk = new byte[258];
@@ -443,16 +443,16 @@ public sealed class MatchTests : IDisposable
                 elsewhere.SendTo(junk.AsSpan(0, 10 + 64), server);
                 for (var question = 0; question < 20; question++) elsewhere.SendTo([(byte)ClientPacketType.ServiceHealth, 0], server);
             }
-            return late.At == MatchGuest.Stage.Racing;
+            return late.CurrentStage == ProtocolClient.Stage.Racing;
         }, 60);
-        Assert.DoesNotContain(MessageType.HUB_response_RequestAuth, guest.Heard.Keys);
-        Until(() =>
+        Assert.DoesNotContain(MessageType.HUB_response_RequestAuth, client.ReceivedCounts.Keys);
+        RunUntil(() =>
         {
             // A packet may get lost in the flood, so the order is repeated, as games do.
-            guest.Say(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * guest.Team) });
-            return guest.Heard.ContainsKey(MessageType.MATCH_order_Acknowledgement);
+            client.SendMessage(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * client.Team) });
+            return client.ReceivedCounts.ContainsKey(MessageType.MATCH_order_Acknowledgement);
         }, 5);
-        Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Home));
+        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Home));
     }
 
     [Fact]
@@ -467,18 +467,18 @@ public sealed class MatchTests : IDisposable
             using var elsewhere = Attack(IPAddress.Loopback);
             foreach (var login in overheard) elsewhere.SendTo(login, new IPEndPoint(_server.Address, DatagramSocket.Port));
             var until = _server.Now + 3;
-            Until(() => _server.Now > until);
+            RunUntil(() => _server.Now > until);
             Assert.Equal(0, _server.Hub.PlayerCount);
 
             // The player himself can log in each time.
-            var guest = Invite(who);
-            guest.OnSent = bytes =>
+            var client = AddClient(who);
+            client.OnSent = bytes =>
             {
                 if (bytes[0] == (byte)ClientPacketType.Handshake) overheard.Add(bytes);
             };
-            Until(() => _server.Hub.PlayerCount == 1);
-            _guests.Remove(guest);
-            guest.Dispose();
+            RunUntil(() => _server.Hub.PlayerCount == 1);
+            _clients.Remove(client);
+            client.Dispose();
         }
     }
 
@@ -491,7 +491,7 @@ public sealed class MatchTests : IDisposable
 
     public void Dispose()
     {
-        _guests.ForEach(guest => guest.Dispose());
+        _clients.ForEach(client => client.Dispose());
         _server.Dispose();
         _backend.Dispose();
         Directory.Delete(_folder, recursive: true);

@@ -16,8 +16,8 @@ public sealed class SeveralServersTests : IDisposable
     private readonly GameClock _clock = new(), _fast = new();
     private readonly List<string> _notes = [];
     private readonly List<Machine> _machines = [], _running = [];
-    private readonly List<MatchGuest> _guests = [];
-    private readonly Patience _patience = new();
+    private readonly List<ProtocolClient> _clients = [];
+    private readonly ReplyWaiter _patience = new();
     private readonly PrivatePostgres? _postgres = PrivatePostgres.TryStart(Console.WriteLine);
 
     /// <param name="newest">The version of the third machine's service; null if it is the same as the others'.</param>
@@ -32,25 +32,25 @@ public sealed class SeveralServersTests : IDisposable
             {
                 Clock = number == 3 ? _fast : _clock, Log = _notes.Add, Storage = () => new PostgresStorage(_postgres!.Address, _clock), ClientVersion = number == 3 && newest != null ? newest : "2024.1.0",
             });
-            _machines.Add(new(backend, new(new(OwnAddress.Choose(), backend.Matches, _clock) { IsStepped = true, Capacity = capacity, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1 } })));
+            _machines.Add(new(backend, new(new(LoopbackAddress.Choose(), backend.Matches, _clock) { IsStepped = true, Capacity = capacity, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1 } })));
         }
         _running.AddRange(_machines);
     }
 
-    private void Pass(double seconds)
+    private void RunSeconds(double seconds)
     {
         foreach (var clock in new[] { _clock, _fast }) clock.Move(TimeSpan.FromSeconds(seconds));
     }
 
-    private void Until(Func<bool> holds, double seconds = 900)
+    private void RunUntil(Func<bool> condition, double seconds = 900)
     {
-        for (var frame = 0; !holds(); frame++)
+        for (var frame = 0; !condition(); frame++)
         {
-            _patience.Wait(_guests);
-            Assert.True(frame < seconds * 30, $"{string.Join(", ", _guests.Select(guest => guest.At))}\n{string.Join('\n', _notes)}");
-            Pass(1 / 30.0);
+            _patience.Wait(_clients);
+            Assert.True(frame < seconds * 30, $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _notes)}");
+            RunSeconds(1 / 30.0);
             foreach (var machine in _running) machine.Matches.Step(1 / 30.0);
-            foreach (var guest in _guests) guest.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
+            foreach (var client in _clients) client.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
         }
     }
 
@@ -84,7 +84,7 @@ public sealed class SeveralServersTests : IDisposable
         person.Call(backend, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         person.Call(backend, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var server = person.Direct(backend);
-        _guests.Add(new(IPAddress.Parse(server.ServerDns), server.ServerCertificate, person.Id, person.Ticket!));
+        _clients.Add(new(IPAddress.Parse(server.ServerDns), server.ServerCertificate, person.Id, person.Ticket!));
         return person;
     }
 
@@ -98,9 +98,9 @@ public sealed class SeveralServersTests : IDisposable
         for (var i = 0; i < 3; i++)
         {
             people.Add(Enter(_machines[i].Backend, $"early-{i}"));
-            Until(() => _guests[^1].At == MatchGuest.Stage.Racing);
+            RunUntil(() => _clients[^1].CurrentStage == ProtocolClient.Stage.Racing);
             var reported = _clock.UtcNow;
-            Until(() => _clock.UtcNow - reported > TimeSpan.FromSeconds(6));
+            RunUntil(() => _clock.UtcNow - reported > TimeSpan.FromSeconds(6));
         }
         Assert.All(_machines, machine => Assert.Single(machine.Matches.Hub.Matches));
 
@@ -109,7 +109,7 @@ public sealed class SeveralServersTests : IDisposable
         _running.Remove(dead);
         dead.Backend.Dispose();
         var died = _clock.UtcNow;
-        Until(() => _clock.UtcNow - died > TimeSpan.FromSeconds(16));
+        RunUntil(() => _clock.UtcNow - died > TimeSpan.FromSeconds(16));
 
         var late = Enter(_machines[2].Backend, "late");
         Assert.NotEqual(dead.Matches.Address.ToString(), late.Direct(_machines[1].Backend).ServerDns);
@@ -120,7 +120,7 @@ public sealed class SeveralServersTests : IDisposable
         Assert.All(others, person => Assert.Equal("false", person.Call(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund())));
         // They can't enter a room on another server, which would take them out of their match.
         Assert.All(others, person => Assert.Null(_machines[2].Backend.Matches.EnterLobby(person.Id, "room")));
-        Until(() => _guests.Count(guest => guest.At == MatchGuest.Stage.Home) == 3);
+        RunUntil(() => _clients.Count(client => client.CurrentStage == ProtocolClient.Stage.Home) == 3);
         Assert.Empty(_notes);
     }
 
@@ -135,10 +135,10 @@ public sealed class SeveralServersTests : IDisposable
             Enter(_machines[i].Backend, $"{i}");
             // Gives the player's server time to report that it isn't empty any more.
             var entered = _clock.UtcNow;
-            Until(() => _clock.UtcNow - entered > TimeSpan.FromSeconds(6));
+            RunUntil(() => _clock.UtcNow - entered > TimeSpan.FromSeconds(6));
         }
-        Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Racing));
-        Assert.Single(_guests.Select(guest => guest.Match!.matchUuid).Distinct());
+        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Racing));
+        Assert.Single(_clients.Select(client => client.Match!.matchUuid).Distinct());
     }
 
     [Fact]
@@ -147,7 +147,7 @@ public sealed class SeveralServersTests : IDisposable
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
         Start(newest: "2024.2.0");
         var racer = Enter(_machines[0].Backend, "racer");
-        Until(() => _guests[0].At == MatchGuest.Stage.Racing);
+        RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Racing);
         var updated = _machines[2];
         Assert.DoesNotContain($"{updated.Matches.Address}", string.Concat(racer.Ask(_machines[0].Backend, new GetTitleDataRequest()).Data.Values));
 
@@ -155,8 +155,8 @@ public sealed class SeveralServersTests : IDisposable
         racer.LogIn(updated.Backend);
         Assert.Equal("false", racer.Call(updated.Backend, server => server.Championship_HasRaceFeesToRefund()));
         Assert.DoesNotContain("PlayerInRace", racer.Ask(updated.Backend, new GetReadOnlyDataRequest()).Data.Keys);
-        Until(() => _guests[0].At == MatchGuest.Stage.Home);
-        Until(() => racer.Call(updated.Backend, server => server.PostRace_GetResultState()).Contains($"\"State\":{(int)RaceResultState.HasResult}"));
+        RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Home);
+        RunUntil(() => racer.Call(updated.Backend, server => server.PostRace_GetResultState()).Contains($"\"State\":{(int)RaceResultState.HasResult}"));
         Assert.Empty(_notes);
     }
 
@@ -181,7 +181,7 @@ public sealed class SeveralServersTests : IDisposable
         person.LogIn(_machines[0].Backend);
         person.Call(_machines[0].Backend, server => server.GDPR_DeleteAccount());
         // By the third machine's clock, the player's time to reconsider is over.
-        Pass(TimeSpan.FromDays(30).TotalSeconds - 30);
+        RunSeconds(TimeSpan.FromDays(30).TotalSeconds - 30);
         var (id, other) = (person.Id, Task.CompletedTask);
         _machines[0].Backend.RunAs(id, call =>
         {
@@ -200,18 +200,18 @@ public sealed class SeveralServersTests : IDisposable
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
         Start();
         var person = Enter(_machines[0].Backend, "patient");
-        Until(() => _guests[0].At == MatchGuest.Stage.Racing);
+        RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Racing);
         var home = _machines.Single(machine => machine.Matches.Hub.Matches.Count == 1);
         // No server could report for a minute; then the first to come back is one that knows nothing of the race.
-        Pass(60);
+        RunSeconds(60);
         foreach (var machine in _machines.OrderBy(machine => machine == home))
         {
             machine.Matches.Step(6);
             person.LogIn(machine.Backend);
             Assert.Equal("false", person.Call(machine.Backend, server => server.Championship_HasRaceFeesToRefund()));
         }
-        Until(() => _guests[0].At == MatchGuest.Stage.Home);
-        Until(() => home.Matches.Hub.Matches.Count == 0);
+        RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Home);
+        RunUntil(() => home.Matches.Hub.Matches.Count == 0);
         Assert.True(home.Backend.RunAs(person.Id, call => call.Player.Has(RaceSettlement.OutcomeKey)));
         Assert.Empty(_notes);
     }
@@ -226,7 +226,7 @@ public sealed class SeveralServersTests : IDisposable
         var code = CodeOf(home);
         for (var seconds = 0; seconds < 180; seconds += 6)
         {
-            Pass(6);
+            RunSeconds(6);
             foreach (var machine in _machines[1..]) machine.Matches.Step(6);
         }
         Assert.Null(CodeOf(home));
@@ -248,7 +248,7 @@ public sealed class SeveralServersTests : IDisposable
 
     public void Dispose()
     {
-        _guests.ForEach(guest => guest.Dispose());
+        _clients.ForEach(client => client.Dispose());
         foreach (var machine in _machines) machine.Matches.Dispose();
         foreach (var machine in _running) machine.Backend.Dispose();
         _postgres?.Dispose();

@@ -13,7 +13,7 @@ public class SimulationTests
     private readonly Simulation _race;
     private readonly MessageMerger _merger = new();
     private readonly List<string> _complaints = [];
-    private readonly List<(long To, MessageType Type, NetworkPacket Packet)> _heard = [];
+    private readonly List<(long To, MessageType Type, NetworkPacket Packet)> _received = [];
 
     public SimulationTests()
     {
@@ -26,12 +26,12 @@ public class SimulationTests
         var entries = Json.Read<PlayFabTeamStats.JsonEntry[]>(teams.playersJsonData);
         entries[3].B = entries[4].B = false;
         teams.playersJsonData = Json.Write(entries);
-        Tell(MessageType.WRAPPER_command_SetupDesignData, SimContent.CreateConfig(new(Circuit.ECircuit.Tondela, 0) { Laps = 3 }));
-        Tell(MessageType.WRAPPER_command_SetupPlayers, teams);
-        Run(() => _heard.Any(message => message.Type == MessageType.WRAPPER_event_OnSetupPlayers));
+        SendMessage(MessageType.WRAPPER_command_SetupDesignData, SimContent.CreateConfig(new(Circuit.ECircuit.Tondela, 0) { Laps = 3 }));
+        SendMessage(MessageType.WRAPPER_command_SetupPlayers, teams);
+        Run(() => _received.Any(message => message.Type == MessageType.WRAPPER_event_OnSetupPlayers));
     }
 
-    private void Tell(MessageType type, object? body = null, long from = MultiplayerServer.serverTeamID)
+    private void SendMessage(MessageType type, object? body = null, long from = MultiplayerServer.serverTeamID)
     {
         var bytes = body == null ? NetworkMessage.empty : Serializer.Serialize(body);
         if (from != MultiplayerServer.serverTeamID || !MessageSplitter.ShouldSplitMessage(bytes)) _race.input.ReceiveMessage(new NetworkPacket().Setup(from, type, new NetworkMessage(bytes)));
@@ -52,35 +52,35 @@ public class SimulationTests
         }
     }
 
-    private void Hear(NetworkPacket packet) => _heard.Add((packet.GetPlayerID(), packet.GetNetworkMessageType(), packet));
+    private void Hear(NetworkPacket packet) => _received.Add((packet.GetPlayerID(), packet.GetNetworkMessageType(), packet));
 
-    private void Frames(int count)
+    private void RunFrames(int count)
     {
         var left = count;
         Run(() => left-- == 0);
     }
 
-    private int Count(MessageType type) => _heard.Count(message => message.Type == type);
+    private int Count(MessageType type) => _received.Count(message => message.Type == type);
 
     [Fact]
     public void Only_the_host_leads_it_and_players_order_only_their_own_cars()
     {
-        Tell(MessageType.WRAPPER_command_StartSession, from: 3);
-        Frames(30);
+        SendMessage(MessageType.WRAPPER_command_StartSession, from: 3);
+        RunFrames(30);
         Assert.Equal(0, Count(MessageType.MATCH_update_FrequentUpdate));
 
-        Tell(MessageType.WRAPPER_command_StartSession);
-        Frames(31);
+        SendMessage(MessageType.WRAPPER_command_StartSession);
+        RunFrames(31);
         Assert.Equal((6, 1), (Count(MessageType.MATCH_update_FrequentUpdate), Count(MessageType.MATCH_update_RegularUpdate)));
 
         var foreign = new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 8, drivingStyle = (short)DrivingStyle.Conserve };
         var own = new MSG_ORDER_PitVehicle { orderID = 2, vehicleID = 7, changeTyre = true, tyreOption = 2 };
-        Tell(MessageType.MATCH_order_SetStrategy, foreign, 3);
-        Tell(MessageType.MATCH_order_PitVehicle, own, 3);
-        Tell(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 3, vehicleID = 7 }, 3);
-        Tell(MessageType.MATCH_order_SetERSMode, new MSG_ORDER_SetERSMode { orderID = 4, vehicleID = -5 }, 3);
-        Frames(2);
-        var (to, type, packet) = Assert.Single(_heard, message => message.Type is MessageType.MATCH_order_Acknowledgement or MessageType.MATCH_order_PitVehicle_Acknowledgement);
+        SendMessage(MessageType.MATCH_order_SetStrategy, foreign, 3);
+        SendMessage(MessageType.MATCH_order_PitVehicle, own, 3);
+        SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 3, vehicleID = 7 }, 3);
+        SendMessage(MessageType.MATCH_order_SetERSMode, new MSG_ORDER_SetERSMode { orderID = 4, vehicleID = -5 }, 3);
+        RunFrames(2);
+        var (to, type, packet) = Assert.Single(_received, message => message.Type is MessageType.MATCH_order_Acknowledgement or MessageType.MATCH_order_PitVehicle_Acknowledgement);
         Assert.Equal((3L, MessageType.MATCH_order_PitVehicle_Acknowledgement), (to, type));
         var done = packet.ReadBody<MSG_ORDER_PitData_Acknowledgement>();
         Assert.Equal((2, 7), (done.orderID, done.vehicleID));
@@ -91,32 +91,32 @@ public class SimulationTests
     [Fact]
     public void An_order_is_carried_out_once_however_often_and_late_it_comes()
     {
-        Tell(MessageType.WRAPPER_command_StartSession);
-        Frames(30);
+        SendMessage(MessageType.WRAPPER_command_StartSession);
+        RunFrames(30);
         var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
         Call(2);
         // The other car was called first, but this order arrives later.
         Call(1, vehicle: 6);
-        Frames(2);
+        RunFrames(2);
         Assert.True(((RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(6)!).strategy.IsGoingToPit());
         Run(() => car.timer.stops == 1);
         // The answer got lost, and the connection with it. So the order is repeated only after the stop.
         Call(2);
-        Frames(2);
+        RunFrames(2);
         Assert.Equal((3, false), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
 
-        Tell(MessageType.MATCH_order_CancelPit, new MSG_ORDER_CancelPit { orderID = 4, vehicleID = 7 }, 3);
+        SendMessage(MessageType.MATCH_order_CancelPit, new MSG_ORDER_CancelPit { orderID = 4, vehicleID = 7 }, 3);
         Call(3);
-        Frames(2);
+        RunFrames(2);
         Assert.False(car.strategy.IsGoingToPit());
 
         // The player's game was restarted, so it numbers its orders from 1 again.
         _race.ForgetOrders(3);
         Call(1);
-        Frames(2);
+        RunFrames(2);
         Assert.True(car.strategy.IsGoingToPit());
 
-        void Call(short number, short vehicle = 7) => Tell(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = vehicle, changeTyre = true, tyreOption = 2 }, 3);
+        void Call(short number, short vehicle = 7) => SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = vehicle, changeTyre = true, tyreOption = 2 }, 3);
     }
 
     /// <summary>How many laps after the last moment for a call the order comes. That moment is near the end of the second of three laps.</summary>
@@ -127,12 +127,12 @@ public class SimulationTests
     [InlineData(.5f, false)]
     public void Nobody_is_called_in_for_the_end_of_the_last_lap(float way, bool isCalled)
     {
-        Tell(MessageType.WRAPPER_command_StartSession);
-        Frames(30);
+        SendMessage(MessageType.WRAPPER_command_StartSession);
+        RunFrames(30);
         var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
         Run(() => car.timer.lap + car.pathController.GetDistanceAlongPath01(PathController.PathType.Track) > 1 + _race.raceManager.sessionManager.circuit.lastPitCall01 + way);
-        Tell(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
-        Frames(2);
+        SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
+        RunFrames(2);
         Assert.Equal((1, isCalled), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
         if (isCalled) Run(() => car.timer.stops == 1);
     }
@@ -142,43 +142,43 @@ public class SimulationTests
     [InlineData(true)]
     public void A_call_that_nobody_heard_before_the_computer_stopped_the_car_calls_it_in_no_more(bool isNewGame)
     {
-        Tell(MessageType.WRAPPER_command_StartSession);
-        Frames(30);
+        SendMessage(MessageType.WRAPPER_command_StartSession);
+        RunFrames(30);
         var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
-        Tell(MessageType.WRAPPER_event_OnPlayerDisconnect, car.player.playerID, 3);
+        SendMessage(MessageType.WRAPPER_event_OnPlayerDisconnect, car.player.playerID, 3);
         Run(() => car.timer.stops == 1 && !car.pathState.IsInPitlaneArea());
         // For a game that was restarted, the next order is its first.
         if (isNewGame) _race.ForgetOrders(3);
-        Tell(MessageType.WRAPPER_event_OnPlayerReconnect, car.player.playerID, 3);
+        SendMessage(MessageType.WRAPPER_event_OnPlayerReconnect, car.player.playerID, 3);
         Call(1);
         Assert.Equal((1, isNewGame), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
 
-        Frames(120);
+        RunFrames(120);
         Call(2);
         Assert.True(car.strategy.IsGoingToPit());
 
         void Call(short number)
         {
-            Tell(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
-            Frames(2);
+            SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
+            RunFrames(2);
         }
     }
 
     [Fact]
     public void Whoever_comes_back_finds_his_cars_as_he_had_ordered_them()
     {
-        Tell(MessageType.WRAPPER_command_StartSession);
-        Frames(30);
+        SendMessage(MessageType.WRAPPER_command_StartSession);
+        RunFrames(30);
         var player = _race.players.players[3];
         var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
-        Tell(MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 7, engineMode = (short)car.performance.fuel.GetBestEngineModeForFuelRecovery(), drivingStyle = (short)DrivingStyle.Conserve }, 3);
-        Frames(2);
+        SendMessage(MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 7, engineMode = (short)car.performance.fuel.GetBestEngineModeForFuelRecovery(), drivingStyle = (short)DrivingStyle.Conserve }, 3);
+        RunFrames(2);
         var own = Orders();
 
-        Tell(MessageType.WRAPPER_event_OnPlayerDisconnect, player.playerID, 3);
+        SendMessage(MessageType.WRAPPER_event_OnPlayerDisconnect, player.playerID, 3);
         Run(() => Orders() is var now && now.Engine != own.Engine && now.Style != own.Style);
-        Tell(MessageType.WRAPPER_event_OnPlayerReconnect, player.playerID, 3);
-        Frames(2);
+        SendMessage(MessageType.WRAPPER_event_OnPlayerReconnect, player.playerID, 3);
+        RunFrames(2);
         Assert.Equal(own, Orders());
 
         (EngineMode Engine, DrivingStyle Style) Orders() => (car.performance.fuel.engineMode, car.performance.drivingStyle.mode);
@@ -236,8 +236,8 @@ public class SimulationTests
     [Fact]
     public void How_a_race_stands_can_be_read_in_its_log()
     {
-        Tell(MessageType.WRAPPER_command_StartSession);
-        Frames(30);
+        SendMessage(MessageType.WRAPPER_command_StartSession);
+        RunFrames(30);
         using var scope = _context.Enter();
         Debug.minimumLevel = DebugLogLevel.Log;
         _race.Debug_PrintSimStatus();
@@ -248,18 +248,18 @@ public class SimulationTests
     [Fact]
     public void Its_result_is_told_until_the_host_has_it()
     {
-        Tell(MessageType.WRAPPER_command_StartSession);
-        Tell(MessageType.WRAPPER_event_OnPlayerDisconnect, _race.players.players[3].playerID, 3);
+        SendMessage(MessageType.WRAPPER_command_StartSession);
+        SendMessage(MessageType.WRAPPER_event_OnPlayerDisconnect, _race.players.players[3].playerID, 3);
         // The race's history is sent only once it is over.
-        Frames(30);
-        Tell(MessageType.MATCH_command_SyncRaceData, from: 4);
+        RunFrames(30);
+        SendMessage(MessageType.MATCH_command_SyncRaceData, from: 4);
         Run(() => Count(MessageType.WRAPPER_event_OnSessionEnd) == 2);
-        Tell(MessageType.WRAPPER_response_OnSessionEnd);
-        Tell(MessageType.MATCH_command_SyncRaceData, from: 4);
-        Frames(30 * 11);
+        SendMessage(MessageType.WRAPPER_response_OnSessionEnd);
+        SendMessage(MessageType.MATCH_command_SyncRaceData, from: 4);
+        RunFrames(30 * 11);
         Assert.Equal((2, 1), (Count(MessageType.WRAPPER_event_OnSessionEnd), Count(MessageType.MATCH_response_SyncRaceData)));
 
-        var results = Json.Read<PlayfabPlayerResults>(_heard.Last(message => message.Type == MessageType.WRAPPER_event_OnSessionEnd).Packet
+        var results = Json.Read<PlayfabPlayerResults>(_received.Last(message => message.Type == MessageType.WRAPPER_event_OnSessionEnd).Packet
             .ReadBody<MSG_Wrapper_OnSessionEnd>().raceResultsJson).Results;
         Assert.Equal(Enumerable.Range(1, 20), results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order());
         Assert.Equal((1, false, true), (results[3].PS, results[3].B, results[5].B));

@@ -39,10 +39,10 @@ public class DrivingTests
             car.pathController.FindNearbyObstacles();
             var others = cars.Where(other => other != car)
                 .Select(other => (Car: other, Metres: MathF.IEEERemainder(PlaceOf(other) - PlaceOf(car), length))).ToArray();
-            if (others.Where(other => other.Metres is >= 0 and < surelyNear).OrderBy(other => other.Metres).FirstOrDefault().Car is { } ahead)
-                Assert.Same(ahead, car.pathController.vehicleAheadOnPath);
-            if (others.Where(other => other.Metres is < 0 and > -surelyNear).OrderBy(other => -other.Metres).FirstOrDefault().Car is { } behind)
-                Assert.Same(behind, car.pathController.vehicleBehindOnPath);
+            if (others.Where(other => other.Metres is >= 0 and < surelyNear).OrderBy(other => other.Metres).FirstOrDefault().Car is { } carAhead)
+                Assert.Same(carAhead, car.pathController.vehicleAheadOnPath);
+            if (others.Where(other => other.Metres is < 0 and > -surelyNear).OrderBy(other => -other.Metres).FirstOrDefault().Car is { } carBehind)
+                Assert.Same(carBehind, car.pathController.vehicleBehindOnPath);
         }
 
         static float PlaceOf(RacingVehicle car) => car.pathController.racingLinePosition.pathDistance;

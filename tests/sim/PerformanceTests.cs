@@ -95,12 +95,12 @@ public class PerformanceTests
     [InlineData(Circuit.ECircuit.Tondela, 0.1f, 0)]
     [InlineData(Circuit.ECircuit.Monaco, 0.1f, 0)]
     [InlineData(Circuit.ECircuit.Tondela, 6, 2)]
-    public void Friends_cars_lie_no_further_apart_than_their_room_has_set(Circuit.ECircuit circuit, float spread, float least)
+    public void Friends_cars_lie_no_further_apart_than_their_room_has_set(Circuit.ECircuit circuit, float spread, float min)
     {
         using var race = new TestRace(new(circuit), edit: (team, stats) => stats.Car1Stats.PERF = stats.Car2Stats.PERF = 200 + 40 * team, room: new() { performanceNormalized = spread / PWFLobbyOptions.performanceMaxRange });
         // The time that tyres, fuel and drivers cost is added to these lap times.
         var laps = Array.ConvertAll(race.Cars.ToArray(), car => car.performance.estimatedBestLapTime);
-        Assert.InRange(laps[0] - laps[^1], least, spread);
+        Assert.InRange(laps[0] - laps[^1], min, spread);
     }
 
     [Fact]

@@ -69,7 +69,7 @@ public class RaceTests
                 var home = onTheWay.Where(car => car.timer.hasSeenChequeredFlag && !car.behaviourManager.isOutOfRace).ToArray();
                 pairs.AddRange(from ahead in home from behind in home where ways[ahead.id] > ways[behind.id] && Way(ahead) > Way(behind) select (ahead, behind));
             }
-            foreach (var (ahead, behind) in pairs) Assert.True(ahead.standingsPosition < behind.standingsPosition, $"Car {ahead.id} was ahead of car {behind.id}.");
+            foreach (var (carAhead, carBehind) in pairs) Assert.True(carAhead.standingsPosition < carBehind.standingsPosition, $"Car {carAhead.id} was ahead of car {carBehind.id}.");
             closeFinishes += pairs.Count;
 
             float Way(RacingVehicle car) => SimVector3.Dot(car.transform.position - line.position, line.normal);
@@ -120,8 +120,8 @@ public class RaceTests
             foreach (var car in race.Cars)
             {
                 if (car.timer.hasSeenChequeredFlag && car.pathState.IsInPitlaneArea()) flaggedInPits.Add(car.id);
-                var way = (car.transform.position - places[car.id]).magnitude;
-                Assert.True(way < 12, $"Car {car.id} moved {way:0} m in a step.");
+                var distance = (car.transform.position - places[car.id]).magnitude;
+                Assert.True(distance < 12, $"Car {car.id} moved {distance:0} m in a step.");
             }
         }
         Assert.NotEmpty(flaggedInPits);

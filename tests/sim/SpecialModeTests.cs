@@ -32,7 +32,7 @@ public class SpecialModeTests
                 else if (car.behaviourManager.isOutOfRace) brokenDown.Add(car.id);
                 else (racing, first, last) = (racing + 1, Math.Max(first, car.timer.lap), Math.Min(last, car.timer.lap));
             }
-            if (last > 0 && left.ElementAtOrDefault(last - 1) is > 0 and var most) Assert.True(racing <= most, $"{racing} cars go on after lap {last}.");
+            if (last > 0 && left.ElementAtOrDefault(last - 1) is > 0 and var max) Assert.True(racing <= max, $"{racing} cars go on after lap {last}.");
             var fewest = left.Take(first).LastOrDefault(count => count > 0, (short)20);
             Assert.True(eliminated <= 20 - fewest, $"{eliminated} cars are out in lap {first}.");
         });
@@ -55,18 +55,18 @@ public class SpecialModeTests
             StandingsUpdater.UpdateStandings();
             return (lap = Array.FindIndex(left, cars => cars > 0 && AreClose(standings[cars - 1], standings[cars]))) > 0;
         });
-        var (ahead, behind) = (standings[left[lap] - 1], standings[left[lap]]);
+        var (carAhead, carBehind) = (standings[left[lap] - 1], standings[left[lap]]);
 
         // The elimination comes in the middle of a step: the car behind has already moved past the other one, which hasn't moved yet.
         foreach (var car in race.Cars)
         {
-            if (car == ahead) director.TryEliminateVehicles(left[lap] - 1, lap);
+            if (car == carAhead) director.TryEliminateVehicles(left[lap] - 1, lap);
             car.SimulationUpdate();
         }
         race.Session.SimulationUpdate();
-        Assert.Equal((false, true), (ahead.behaviourManager.isEliminated, behind.behaviourManager.isEliminated));
+        Assert.Equal((false, true), (carAhead.behaviourManager.isEliminated, carBehind.behaviourManager.isEliminated));
 
-        static bool AreClose(RacingVehicle ahead, RacingVehicle behind) => ahead.id > behind.id && ahead.speed > behind.speed && behind.speed > 60 && Way(ahead) - Way(behind) is > 2 and < 3;
+        static bool AreClose(RacingVehicle carAhead, RacingVehicle carBehind) => carAhead.id > carBehind.id && carAhead.speed > carBehind.speed && carBehind.speed > 60 && Way(carAhead) - Way(carBehind) is > 2 and < 3;
         static float Way(RacingVehicle car) => car.pathController.GetDistanceAlongPath(PathController.PathType.Track);
     }
 

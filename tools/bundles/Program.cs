@@ -26,10 +26,10 @@ foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, in
         Pack($"{bundle}_{n}", [.. files.Where((_, i) => i % count == n - 1).Select(file => (Path.GetRelativePath(folder, file).Replace('\\', '/'), File.ReadAllBytes(file)))]);
 }
 Pack(Manifest, [("AssetBundleManifest.json", JsonSerializer.SerializeToUtf8Bytes(new { Bundles = entries }))], all);
-BuiltFile.Write(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new { bundleVersions = versions }));
+GeneratedFile.Write(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new { bundleVersions = versions }));
 
 var version = File.ReadAllText(Path.Combine(content, "resources", "VLTVersion.txt")).Trim();
-BuiltFile.Write(Path.Combine(output, "Version.txt"), Encoding.ASCII.GetBytes($"{version}.{Number(Known(content)) % 1_000_000}"));
+GeneratedFile.Write(Path.Combine(output, "Version.txt"), Encoding.ASCII.GetBytes($"{version}.{Number(Known(content)) % 1_000_000}"));
 return 0;
 
 // A bundle's version is computed from its content, not from the packed file:
@@ -37,7 +37,7 @@ return 0;
 void Pack(string name, (string Name, byte[] Bytes)[] files, string? matter = null)
 {
     var packed = Zip(files);
-    BuiltFile.Write(Path.Combine(output, name), packed);
+    GeneratedFile.Write(Path.Combine(output, name), packed);
     matter ??= string.Concat(files.Select(file => $"{file.Name} {Convert.ToHexString(SHA256.HashData(file.Bytes))} "));
     all += $"{name} {matter}";
     var hash = SHA256.HashData(packed);

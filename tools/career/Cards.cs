@@ -70,14 +70,14 @@ public static class Cards
     /// <summary>A driver's face, always the same for the same name: sex, head, hair, beard, glasses, hair colour, suit, team, age.</summary>
     private static byte[] Portrait(string name, string country, bool female)
     {
-        var luck = new Dice("portrait", name);
+        var random = new Dice("portrait", name);
         var (heads, hair) = Looks(country);
-        var head = luck.Pick(heads);
-        var colour = luck.Pick(hair);
+        var head = random.Pick(heads);
+        var colour = random.Pick(hair);
         if (head != 1) colour = Math.Min(colour, DarkBrown);    // fair and red hair goes with fair skin
-        var beard = female || luck.Chance(60) ? 21 : 22 + luck.Next(8);
-        return [(byte)(female ? 1 : 0), (byte)head, (byte)(female ? 10 + luck.Next(11) : luck.Pick(Short)), (byte)beard, (byte)(luck.Chance(8) ? 31 + luck.Next(6) : 30),
-            (byte)colour, (byte)luck.Next(2), (byte)(1 + luck.Next(9)), (byte)(!female && luck.Chance(15) ? 1 : 0)];
+        var beard = female || random.Chance(60) ? 21 : 22 + random.Next(8);
+        return [(byte)(female ? 1 : 0), (byte)head, (byte)(female ? 10 + random.Next(11) : random.Pick(Short)), (byte)beard, (byte)(random.Chance(8) ? 31 + random.Next(6) : 30),
+            (byte)colour, (byte)random.Next(2), (byte)(1 + random.Next(9)), (byte)(!female && random.Chance(15) ? 1 : 0)];
     }
 
     /// <summary>The heads and hair colours that are common where somebody comes from.</summary>

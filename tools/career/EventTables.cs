@@ -99,7 +99,7 @@ public static class EventTables
             "Passing is hard between the walls|Doubler est difficile entre les murs|Tra i muri sorpassare è difficile|Überholen ist hier schwer|Entre muros cuesta adelantar|Entre muros é difícil ultrapassar|Между стенами трудно обгонять", AnotherCircuit, PointsPay);
         return asset;
 
-        EventChampionshipData Hold(int id, string name, string sign, (Circuit.ECircuit Circuit, int Layout)[] circuits, int rules, EventRewardStructureType rewards, string title, string about, params string[] features)
+        EventChampionshipData Hold(int id, string name, string iconName, (Circuit.ECircuit Circuit, int Layout)[] circuits, int rules, EventRewardStructureType rewards, string title, string about, params string[] features)
         {
             var championship = new EventChampionshipData
             {
@@ -114,7 +114,7 @@ public static class EventTables
             asset.EventsChampionshipData = [.. asset.EventsChampionshipData, championship];
             asset.EventsLocalData = [.. asset.EventsLocalData, new()
             {
-                eventID = id, logo = sign, featureBoxIDs = [.. Enumerable.Range(0, features.Length)], eventName = texts.Add(title), description_LocID = texts.Add(about),
+                eventID = id, logo = iconName, featureBoxIDs = [.. Enumerable.Range(0, features.Length)], eventName = texts.Add(title), description_LocID = texts.Add(about),
                 features_LocID = [.. features.Select(feature => texts.Add(feature))],
             }];
             return championship;

@@ -25,9 +25,9 @@ public sealed class PrivatePostgres : IDisposable
         Start();
     }
 
-    /// <summary>Null if PostgreSQL isn't installed or doesn't start; <paramref name="tell"/> gets the reason.</summary>
+    /// <summary>Null if PostgreSQL isn't installed or doesn't start; <paramref name="report"/> gets the reason.</summary>
     /// <param name="lasting">Waits for the disk at every change, as a server in real use must.</param>
-    public static PrivatePostgres? TryStart(Action<string> tell, bool lasting = false)
+    public static PrivatePostgres? TryStart(Action<string> report, bool lasting = false)
     {
         // Debian keeps the programs of each version apart and off the path.
         var programs = Directory.Exists("/usr/lib/postgresql")
@@ -36,7 +36,7 @@ public sealed class PrivatePostgres : IDisposable
             : null;
         if (programs == null)
         {
-            tell("PostgreSQL isn't installed (apt-get install postgresql), so nothing is tried on it.");
+            report("PostgreSQL isn't installed (apt-get install postgresql), so nothing is tried on it.");
             return null;
         }
         try
@@ -45,7 +45,7 @@ public sealed class PrivatePostgres : IDisposable
         }
         catch (Exception error) when (error is InvalidOperationException or System.ComponentModel.Win32Exception)
         {
-            tell($"PostgreSQL didn't start: {error.Message}");
+            report($"PostgreSQL didn't start: {error.Message}");
             return null;
         }
     }

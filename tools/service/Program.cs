@@ -7,14 +7,14 @@ CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureIn
 switch (args)
 {
     case ["host", var folder, var database, var began, var port]:
-        return Host.Run(folder, database, began == "" ? null : new DateTime(long.Parse(began), DateTimeKind.Utc), int.Parse(port));
+        return ServiceProcess.Run(folder, database, began == "" ? null : new DateTime(long.Parse(began), DateTimeKind.Utc), int.Parse(port));
     case ["bench", .. var rest]:
-        await Bench.Run(rest is [var seconds] ? double.Parse(seconds) : 5);
+        await ServiceBenchmark.Run(rest is [var seconds] ? double.Parse(seconds) : 5);
         return Matches(["1000", "100", "--hurry"]);
     case ["kills", var count, .. var rest]:
         using (var postgres = rest is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, lasting: true) : null)
         {
-            var report = await Kills.Run(int.Parse(count), (ulong)Environment.TickCount64, postgres);
+            var report = await CrashTest.Run(int.Parse(count), (ulong)Environment.TickCount64, postgres);
             Console.WriteLine($"{count} kills, {report.Deeds} purchases and races, {report.Repeats} calls sent again, {report.Faults.Count} faults");
             report.Faults.ForEach(Console.WriteLine);
             return report.Faults.Count == 0 ? 0 : 1;
@@ -22,12 +22,12 @@ switch (args)
     case ["days", var days, var players, .. var rest]:
         using (var postgres = rest is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, lasting: true) : null)
         {
-            var report = Days.Run(int.Parse(players), int.Parse(days), postgres, Console.WriteLine);
+            var report = EnduranceTest.Run(int.Parse(players), int.Parse(days), postgres, Console.WriteLine);
             report.Faults.ForEach(Console.WriteLine);
             return report.Faults.Count == 0 ? 0 : 1;
         }
     case ["siege", var minutes, .. var rest]:
-        var siege = await Siege.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64, TimeSpan.FromMilliseconds(rest is [var pause] ? double.Parse(pause) : 0));
+        var siege = await AttackTest.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64, TimeSpan.FromMilliseconds(rest is [var pause] ? double.Parse(pause) : 0));
         Console.WriteLine($"{siege.Attacks} attacks. The honest players finished {siege.Races} races and had to repeat {siege.Refused} calls. Response time: median {siege.Middle:0.0} ms, 99th percentile {siege.Slowest:0.0} ms. {siege.Faults.Count} faults");
         siege.Faults.ForEach(Console.WriteLine);
         return siege.Faults.Count == 0 ? 0 : 1;
@@ -55,7 +55,7 @@ static int Matches(string[] words)
     string? Value(string name) => Array.IndexOf(words, name) is >= 0 and var at && at + 1 < words.Length ? words[at + 1] : null;
     double Number(string name) => double.Parse(Value(name) ?? "0");
     Console.WriteLine($"{words[0]} players in races against each other:");
-    var report = Crowd.Run(new(int.Parse(words[0]), TimeSpan.FromSeconds(words.Length > 1 && double.TryParse(words[1], out var seconds) ? seconds : 120))
+    var report = LoadTest.Run(new(int.Parse(words[0]), TimeSpan.FromSeconds(words.Length > 1 && double.TryParse(words[1], out var seconds) ? seconds : 120))
     {
         Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasEnemy = words.Contains("--enemy"), HasRooms = words.Contains("--rooms"),
         Laps = Value("--laps") is { } laps ? int.Parse(laps) : null, Times = words.Contains("--hurry") ? new() { Setup = 5, Grid = 2, Lights = 2 } : new(),

@@ -18,12 +18,12 @@ public interface ISimCommand
     string Usage { get; }
 
     /// <returns>The exit code.</returns>
-    /// <exception cref="CommandError">The user can mend it; the message says how.</exception>
+    /// <exception cref="CommandException">The user can mend it; the message says how.</exception>
     int Run(Arguments arguments);
 }
 
 /// <summary>Something that the user can mend: a missing file, an unknown circuit, a wrong option.</summary>
-public sealed class CommandError(string message) : Exception(message);
+public sealed class CommandException(string message) : Exception(message);
 
 public static class Commands
 {
@@ -64,7 +64,7 @@ public static class Commands
             arguments.RequireAllRead();
             return exitCode;
         }
-        catch (Exception error) when (error is CommandError or IOException or InvalidDataException or System.Text.Json.JsonException)
+        catch (Exception error) when (error is CommandException or IOException or InvalidDataException or System.Text.Json.JsonException)
         {
             return Fail($"{error.Message}\n'./sim {command.Name} --help' shows how it is used.");
         }
@@ -95,35 +95,35 @@ public sealed class Arguments(string[] args)
 
     public bool Flag(string name) => _rest.Remove("--" + name);
 
-    public string Text(string name, string otherwise) => Text(name) ?? otherwise;
+    public string Text(string name, string fallback) => Text(name) ?? fallback;
 
     public string? Text(string name)
     {
         var at = _rest.IndexOf("--" + name);
         if (at < 0) return null;
-        if (at + 1 == _rest.Count) throw new CommandError($"--{name} needs a value.");
+        if (at + 1 == _rest.Count) throw new CommandException($"--{name} needs a value.");
 
         var value = _rest[at + 1];
         _rest.RemoveRange(at, 2);
         return value;
     }
 
-    public int Number(string name, int otherwise) => Number(name) ?? otherwise;
+    public int Number(string name, int fallback) => Number(name) ?? fallback;
 
     public int? Number(string name) => Text(name) is not { } text ? null
         : int.TryParse(text, out var value) ? value
-        : throw new CommandError($"--{name} needs a whole number, not '{text}'.");
+        : throw new CommandException($"--{name} needs a whole number, not '{text}'.");
 
-    public float Float(string name, float otherwise) => Text(name) is not { } text ? otherwise
+    public float Float(string name, float fallback) => Text(name) is not { } text ? fallback
         : float.TryParse(text, out var value) ? value
-        : throw new CommandError($"--{name} needs a number, not '{text}'.");
+        : throw new CommandException($"--{name} needs a number, not '{text}'.");
 
-    public T Choice<T>(string name, T otherwise) where T : struct, Enum =>
-        Text(name) is { } text ? ParseChoice<T>(name, text) : otherwise;
+    public T Choice<T>(string name, T fallback) where T : struct, Enum =>
+        Text(name) is { } text ? ParseChoice<T>(name, text) : fallback;
 
     /// <summary>A venue, by its name or its number.</summary>
-    public Circuit.ECircuit Circuit(Circuit.ECircuit otherwise = VLTShared.Circuit.ECircuit.Tondela) =>
-        Text("circuit") is { } text ? ParseCircuit(text) : otherwise;
+    public Circuit.ECircuit Circuit(Circuit.ECircuit fallback = VLTShared.Circuit.ECircuit.Tondela) =>
+        Text("circuit") is { } text ? ParseCircuit(text) : fallback;
 
     public static Circuit.ECircuit ParseCircuit(string text)
     {
@@ -133,7 +133,7 @@ public sealed class Arguments(string[] args)
         }
         catch (InvalidDataException unknown)
         {
-            throw new CommandError(File.Exists(ContentFolder.Path("circuits", $"{text}.json"))
+            throw new CommandException(File.Exists(ContentFolder.Path("circuits", $"{text}.json"))
                 ? $"{text} has its file, but no name yet: write it at the end of ECircuit in shared/sim/track/Circuit.cs." : unknown.Message);
         }
     }
@@ -147,18 +147,18 @@ public sealed class Arguments(string[] args)
         return value;
     }
 
-    public string Next(string what) => Next() ?? throw new CommandError($"Missing argument: {what}.");
+    public string Next(string name) => Next() ?? throw new CommandException($"Missing argument: {name}.");
 
     /// <summary>Throws an error if there are arguments that the command hasn't read. Long commands call it before they start.</summary>
     public void RequireAllRead()
     {
-        if (_rest.Count > 0) throw new CommandError($"Unknown arguments: {string.Join(' ', _rest)}.");
+        if (_rest.Count > 0) throw new CommandException($"Unknown arguments: {string.Join(' ', _rest)}.");
     }
 
     private static T ParseChoice<T>(string name, string text) where T : struct, Enum
     {
         if (Enum.TryParse<T>(text, true, out var value) && Enum.IsDefined(value) && value.ToString() != "Count") return value;
         var names = Enum.GetNames<T>().Where(choice => choice != "Count");
-        throw new CommandError($"Unknown {name} '{text}'. Choose one of: {string.Join(", ", names)}.");
+        throw new CommandException($"Unknown {name} '{text}'. Choose one of: {string.Join(", ", names)}.");
     }
 }

@@ -23,7 +23,7 @@ public sealed class DataNamesCommand : ISimCommand
         var word = arguments.Next() ?? "";
         arguments.RequireAllRead();
         var found = Kinds.Where(kind => NameOf(kind).Contains(word, StringComparison.OrdinalIgnoreCase)).ToList();
-        if (found.Count == 0) throw new CommandError($"There is no type with '{word}' in its name.");
+        if (found.Count == 0) throw new CommandException($"There is no type with '{word}' in its name.");
         foreach (var kind in found)
             Console.WriteLine($"{NameOf(kind),-28}{string.Join("  ", Enum.GetNames(kind).Select(name => $"{Convert.ToInt64(Enum.Parse(kind, name))} {name}"))}");
         return 0;

@@ -30,7 +30,7 @@ public sealed class DataShowCommand : ISimCommand
             .Where(value => value.Path.Contains(word, StringComparison.OrdinalIgnoreCase))
             .Where(value => !onlyChanged || value.File != "GenericDesignData.xml")
             .ToList();
-        if (values.Count == 0) throw new CommandError($"No value has '{word}' in its path.");
+        if (values.Count == 0) throw new CommandException($"No value has '{word}' in its path.");
 
         var width = values.Max(value => value.Path.Length) - "DesignData.".Length;
         foreach (var (path, value, file) in values)

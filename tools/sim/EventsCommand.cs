@@ -30,10 +30,10 @@ public sealed class EventsCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var profile = arguments.Text("profile") ?? throw new CommandError("Name the folder of the game or server: --profile DIR.");
+        var profile = arguments.Text("profile") ?? throw new CommandException("Name the folder of the game or server: --profile DIR.");
         arguments.RequireAllRead();
         var folder = Path.Combine(profile, "career");
-        if (!File.Exists(Path.Combine(folder, SqliteStorage.FileName))) throw new CommandError($"There is no career in {profile}.");
+        if (!File.Exists(Path.Combine(folder, SqliteStorage.FileName))) throw new CommandException($"There is no career in {profile}.");
 
         // A copy is read, because the game or service may be running.
         var copy = Directory.CreateTempSubdirectory("undercut-events-").FullName;

@@ -25,7 +25,7 @@ switch (args)
 
 int Picture(string sound, string picture, float from, float to)
 {
-    SoundPicture.Save(sound, picture, from, to);
+    Spectrogram.Save(sound, picture, from, to);
     return 0;
 }
 

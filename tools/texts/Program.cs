@@ -9,7 +9,7 @@ return args switch
     {
         WriteConstants(sheets, Path.Combine(output, "Texts.g.cs"));
         foreach (var language in TextSheets.Languages) WriteLanguage(sheets, language, Path.Combine(output, language + ".texts"));
-        BuiltFile.Write(Path.Combine(output, "Posts.csv"), Encoding.UTF8.GetBytes(string.Join('\n', sheets.Rows.Where(row => row.Post.Count > 0)
+        GeneratedFile.Write(Path.Combine(output, "Posts.csv"), Encoding.UTF8.GetBytes(string.Join('\n', sheets.Rows.Where(row => row.Post.Count > 0)
             .Select(row => $"{row.Id},{string.Join(',', row.Post.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
             .Prepend($"ID,{string.Join(',', TextSheets.PostColumns)}"))));
     }),
@@ -50,7 +50,7 @@ static void WriteConstants(TextSheets sheets, string file)
         var english = row.Texts[0].ReplaceLineEndings(" ").Replace("&", "&amp;").Replace("<", "&lt;");
         code.Append($"    /// <summary>{english}</summary>\n    public const string {row.Name} = \"{row.Id}\";\n");
     }
-    BuiltFile.Write(file, Encoding.UTF8.GetBytes(code.Append("}\n").ToString()));
+    GeneratedFile.Write(file, Encoding.UTF8.GetBytes(code.Append("}\n").ToString()));
 }
 
 static void WriteLanguage(TextSheets sheets, string language, string file)
@@ -65,5 +65,5 @@ static void WriteLanguage(TextSheets sheets, string language, string file)
     }
     using var stream = new MemoryStream();
     asset.Write(stream);
-    BuiltFile.Write(file, stream.ToArray());
+    GeneratedFile.Write(file, stream.ToArray());
 }

@@ -65,7 +65,7 @@ public static class Configurator
 /// <summary>Starts the provider, and tells it what the player's data may be used for.</summary>
 public sealed class IronSourceWrapper : IDataProtectionHandler
 {
-    private const int MostCustomValues = 5;
+    private const int MaxCustomValues = 5;
 
     private bool _begun;
 
@@ -78,7 +78,7 @@ public sealed class IronSourceWrapper : IDataProtectionHandler
         _begun = true;
         policy.Setup(this);
         var provider = Services.Current.Adverts.Provider;
-        if (segmentName != null) provider.Segment = (segmentName, [.. (customParameters ?? new Dictionary<string, string>()).Take(MostCustomValues)]);
+        if (segmentName != null) provider.Segment = (segmentName, [.. (customParameters ?? new Dictionary<string, string>()).Take(MaxCustomValues)]);
         provider.Initialise(applicationKey, () =>
         {
             initialized = true;

@@ -45,15 +45,15 @@ public sealed class IronSourceInterstitialsPlacement : Placement
         return true;
     }
 
-    private void OnTold(object owner, SponsorCards.Moment moment, string words)
+    private void OnTold(object owner, SponsorCards.Moment moment, string text)
     {
         if (owner != this) return;
         switch (moment)
         {
             case SponsorCards.Moment.Loaded: OnPlacementLoaded(EventReport.UnknownNetwork, true, ""); break;
             case SponsorCards.Moment.Opened: OnPlacementShown(EventReport.UnknownNetwork, true, ""); break;
-            case SponsorCards.Moment.Failed when IsLoading(): OnPlacementLoaded(EventReport.UnknownNetwork, false, words); break;
-            case SponsorCards.Moment.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, words); break;
+            case SponsorCards.Moment.Failed when IsLoading(): OnPlacementLoaded(EventReport.UnknownNetwork, false, text); break;
+            case SponsorCards.Moment.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, text); break;
             case SponsorCards.Moment.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
             case SponsorCards.Moment.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;
         }

@@ -46,16 +46,16 @@ public sealed class IronSourceRewardedVideosPlacement : Placement
         return true;
     }
 
-    private void OnTold(object owner, SponsorCards.Moment moment, string words)
+    private void OnTold(object owner, SponsorCards.Moment moment, string text)
     {
         if (owner != this) return;
         switch (moment)
         {
             case SponsorCards.Moment.Opened:
                 OnPlacementShown(EventReport.UnknownNetwork, true, "");
-                OnPlacementImpressionRegistered(words, new(null, "USD", "rewarded_video", placementName, "none"));
+                OnPlacementImpressionRegistered(text, new(null, "USD", "rewarded_video", placementName, "none"));
                 break;
-            case SponsorCards.Moment.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, words); break;
+            case SponsorCards.Moment.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, text); break;
             case SponsorCards.Moment.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
             case SponsorCards.Moment.Rewarded: OnPlacementRewarded(EventReport.UnknownNetwork, placementName, 1); break;
             case SponsorCards.Moment.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;

@@ -26,13 +26,13 @@ public sealed class SponsorCards
     public void Forget() => IsShowing = false;
 
     /// <param name="applicationKey">Not used: there is no outside service that would ask for it.</param>
-    public void Initialise(string applicationKey, Action completed) => App.instance.Run(Begin(completed));
+    public void Initialise(string applicationKey, Action onCompleted) => App.instance.Run(Begin(onCompleted));
 
-    private IEnumerator<Wait> Begin(Action completed)
+    private IEnumerator<Wait> Begin(Action onCompleted)
     {
         yield return Wait.Frame;
         IsAvailable = true;
-        completed();
+        onCompleted();
     }
 
     public void Load(object owner) => App.instance.Run(Tell(owner, Moment.Loaded));

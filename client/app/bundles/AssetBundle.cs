@@ -26,7 +26,7 @@ public sealed class DownloadProgress
 public sealed class AssetBundle : IDisposable
 {
     private readonly Dictionary<string, Func<byte[]>> _entries = new(StringComparer.Ordinal);
-    private readonly Dictionary<(string, Type), object> _made = [];
+    private readonly Dictionary<(string, Type), object> _loaded = [];
     private IDisposable? _file;
 
     public IEnumerable<string> Names => _entries.Keys.Select(Path.GetFileNameWithoutExtension).Distinct().OfType<string>();
@@ -65,12 +65,12 @@ public sealed class AssetBundle : IDisposable
 
     public T? Find<T>(string name) where T : class
     {
-        if (_made.TryGetValue((name, typeof(T)), out var known)) return (T)known;
+        if (_loaded.TryGetValue((name, typeof(T)), out var known)) return (T)known;
         var read = _entries.GetValueOrDefault(name) ?? _entries.GetValueOrDefault(name + ".json") ?? _entries.GetValueOrDefault(name + ".png")
             ?? _entries.GetValueOrDefault(name + ".txt") ?? _entries.GetValueOrDefault(name + ".bytes");
         if (read == null) return null;
         var made = Make(typeof(T), read()) as T;
-        if (made != null) _made[(name, typeof(T))] = made;
+        if (made != null) _loaded[(name, typeof(T))] = made;
         return made;
     }
 
@@ -81,10 +81,10 @@ public sealed class AssetBundle : IDisposable
     public void LoadAll()
     {
         foreach (var name in _entries.Keys)
-            if (!_made.ContainsKey((name, typeof(byte[])))) _made[(name, typeof(byte[]))] = _entries[name]();
+            if (!_loaded.ContainsKey((name, typeof(byte[])))) _loaded[(name, typeof(byte[]))] = _entries[name]();
     }
 
-    public void ForgetAssets() => _made.Clear();
+    public void ForgetAssets() => _loaded.Clear();
 
     private static object? Make(Type type, byte[] bytes)
     {
@@ -173,11 +173,11 @@ public static class BundleCache
             }
         }
         var bundle = AssetBundle.Read(name, arrived.ToArray(), digest);
-        Keep(file, arrived.ToArray());
+        Save(file, arrived.ToArray());
         return bundle;
     }
 
-    private static void Keep(string file, byte[] bytes)
+    private static void Save(string file, byte[] bytes)
     {
         try
         {

@@ -342,9 +342,9 @@ public sealed class AppNotifications
     /// <summary>Plans a reminder if one good race could promote the player. Returns whether it did.</summary>
     private bool CanScheduleSpecial24HourNotification()
     {
-        var place = Game.instance.player.playerChampionshipData;
-        if (place?.currentChampionship is not { } championship || place.currentSeriesID > 5 || place.shouldShowSeriesSelect) return false;
-        if (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship) + place.GetTotalChampionshipPoints(championship) <= championship.PointsForPromotion) return false;
+        var progress = Game.instance.player.playerChampionshipData;
+        if (progress?.currentChampionship is not { } championship || progress.currentSeriesID > 5 || progress.shouldShowSeriesSelect) return false;
+        if (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship) + progress.GetTotalChampionshipPoints(championship) <= championship.PointsForPromotion) return false;
         ScheduleNotification(SECONDS_24_HOURS, OneOf(CanYouGetPromotedText), CLOSE_PROMOTED, championship.Name);
         return true;
     }

@@ -15,7 +15,7 @@ public sealed class AppPushNotifications
     private bool _isAsking;
 
     /// <summary>The friends who were online when the game last asked; null before the first time.</summary>
-    private HashSet<string>? _here;
+    private HashSet<string>? _onlineFriends;
 
     /// <summary>Raised for each new invitation, which is passed as JSON.</summary>
     public static event Action<string>? OnGroupInvitationReceived
@@ -25,7 +25,7 @@ public sealed class AppPushNotifications
     }
 
     /// <summary>Call when the game has started or restarted: answers to earlier requests won't come any more.</summary>
-    public void Initialize() => (_time, _sinceLook, _here, _isAsking) = (AsksEvery, LooksEvery, null, false);
+    public void Initialize() => (_time, _sinceLook, _onlineFriends, _isAsking) = (AsksEvery, LooksEvery, null, false);
 
     /// <summary>
     /// Asks a player who invites others for permission to notify him. Asks
@@ -42,7 +42,7 @@ public sealed class AppPushNotifications
         {
             _isAsking = false;
             open.ForEach(Receive);
-        }, () => _isAsking = false, error: _ => _isAsking = false, skip_queue: true);
+        }, () => _isAsking = false, onError: _ => _isAsking = false, skip_queue: true);
     }
 
     private void LookForFriends()
@@ -58,8 +58,8 @@ public sealed class AppPushNotifications
     /// <summary>The friends who have come online since the last call; none at the first call.</summary>
     public List<FriendData> Arrived(List<FriendData> friends)
     {
-        var (before, here) = (_here, friends.FindAll(FacebookFriendsManager.IsHere));
-        _here = [.. here.Select(friend => friend.PlayfabID)];
+        var (before, here) = (_onlineFriends, friends.FindAll(FacebookFriendsManager.IsHere));
+        _onlineFriends = [.. here.Select(friend => friend.PlayfabID)];
         return before == null ? [] : here.FindAll(friend => !before.Contains(friend.PlayfabID));
     }
 

@@ -8,7 +8,7 @@ public sealed class DesktopNotifications(string? address)
     private const string Name = "org.freedesktop.Notifications", Path = "/org/freedesktop/Notifications";
 
     /// <summary>A service that hangs must not hold anybody up.</summary>
-    private static readonly TimeSpan Patience = TimeSpan.FromSeconds(5);
+    private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(5);
 
     /// <summary>
     /// Address of the session's message bus, which every Linux desktop puts into this variable; null if there is none. The
@@ -65,7 +65,7 @@ public sealed class DesktopNotifications(string? address)
         using var bus = new DBusConnection(address);
         try
         {
-            return await Connected().WaitAsync(Patience).ConfigureAwait(false);
+            return await Connected().WaitAsync(Timeout).ConfigureAwait(false);
         }
         catch (Exception error) when (error is DBusExceptionBase or TimeoutException or IOException or ArgumentException or ObjectDisposedException)
         {
@@ -93,9 +93,9 @@ public sealed class DesktopNotifications(string? address)
     }
 
     /// <summary>Tells one run of the service from every other.</summary>
-    private static async Task<string> Service(DBusConnection bus) => $"{await Ask(bus, "GetId", null)} {await Ask(bus, "GetNameOwner", Name)}";
+    private static async Task<string> Service(DBusConnection bus) => $"{await CallBus(bus, "GetId", null)} {await CallBus(bus, "GetNameOwner", Name)}";
 
-    private static Task<string> Ask(DBusConnection bus, string member, string? name)
+    private static Task<string> CallBus(DBusConnection bus, string member, string? name)
     {
         using var writer = bus.GetMessageWriter();
         writer.WriteMethodCallHeader("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", member, name == null ? null : "s");

@@ -10,7 +10,7 @@ public sealed record Reminder(DateTime Due, string Title, string Text);
 /// </summary>
 public static class Notifier
 {
-    private static readonly TimeSpan Look = TimeSpan.FromSeconds(2), TryAgain = TimeSpan.FromMinutes(1);
+    private static readonly TimeSpan PollInterval = TimeSpan.FromSeconds(2), TryAgain = TimeSpan.FromMinutes(1);
     private const int Attempts = 5, LargestList = 100_000;
 
     public static string ShownBy(string list) => Path.ChangeExtension(list, ".shown");
@@ -38,7 +38,7 @@ public static class Notifier
             if (due.Count == 0)
             {
                 var left = waiting.Min(reminder => reminder.Due) - now;
-                await Task.Delay(left < Look ? left : Look).ConfigureAwait(false);
+                await Task.Delay(left < PollInterval ? left : PollInterval).ConfigureAwait(false);
                 continue;
             }
             if (await desktop.Show(due[0].Title, string.Join('\n', due.Select(reminder => reminder.Text))).ConfigureAwait(false) is not { } notification)

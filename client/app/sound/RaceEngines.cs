@@ -9,7 +9,7 @@ public readonly record struct HeardCar(int Id, Vector3 Position, Vector3 Velocit
 /// </summary>
 public sealed class RaceEngines
 {
-    private const int Most = 5;
+    private const int Max = 5;
     private const float SpeedOfSound = 343;
 
     /// <summary>Seconds in which an engine comes or goes.</summary>
@@ -104,7 +104,7 @@ public sealed class RaceEngines
         foreach (var car in cars)
             if (car.Runs) _near.Add((Vector3.Distance(car.Position, ear) + (car.Id == center.Id ? -1000 : 0), car));
         _near.Sort(static (a, b) => a.Distance.CompareTo(b.Distance));
-        if (_near.Count > Most) _near.RemoveRange(Most, _near.Count - Most);
+        if (_near.Count > Max) _near.RemoveRange(Max, _near.Count - Max);
 
         var gears = _library.CarClass == "electric" ? 1 : 4;
         var changed = false;
@@ -125,12 +125,12 @@ public sealed class RaceEngines
             box.Presence = Math.Clamp(box.Presence + seconds / Fade, 0, 1);
             box.Drive(car.Velocity.Length(), TopSpeed, gears, car.InPitLane, seconds, Clock.Time);
 
-            var way = car.Position - ear;
-            var distance = Math.Max(1, way.Length());
-            var leaving = Vector3.Dot(car.Velocity - center.Velocity, way) / distance;
+            var offset = car.Position - ear;
+            var distance = Math.Max(1, offset.Length());
+            var leaving = Vector3.Dot(car.Velocity - center.Velocity, offset) / distance;
             box.Engine.Rev *= Math.Clamp(SpeedOfSound / (SpeedOfSound + leaving), 0.88f, 1.12f);
             box.Engine.Cut = 16_000 / (1 + distance / 18);
-            var angle = (Math.Clamp(Vector3.Dot(way, right) / distance, -1, 1) * 0.85f + 1) * MathF.PI / 4;
+            var angle = (Math.Clamp(Vector3.Dot(offset, right) / distance, -1, 1) * 0.85f + 1) * MathF.PI / 4;
             var gain = 27 / (12 + distance) * Volume * box.Presence;
             box.Engine.Left = MathF.Cos(angle) * 1.41421f * gain;
             box.Engine.Right = MathF.Sin(angle) * 1.41421f * gain;

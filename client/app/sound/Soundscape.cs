@@ -13,7 +13,7 @@ public sealed class Soundscape
     private const float Grandstand = 0.12f;
 
     /// <summary>Pages and dialogs that play a sound when they open.</summary>
-    private static readonly Dictionary<string, string> Moments = new()
+    private static readonly Dictionary<string, string> OpeningSounds = new()
     {
         [nameof(UIScreenType.QualifyingScreen)] = nameof(AudioManager.SoundQue.Qualifying_Animation),
         [nameof(UIScreenType.PostRaceMaterialsScreen)] = nameof(AudioManager.SoundQue.Blueprint_Reward),
@@ -45,7 +45,7 @@ public sealed class Soundscape
 
     public void Update(float seconds)
     {
-        foreach (var bed in _names) Want(bed, 0);
+        foreach (var bed in _names) SetTarget(bed, 0);
         if (UIManager.instance is { } ui && Game.IsActive() && Game.instance.sessionManager is { } session)
         {
             if (ui.currentScreenName != _screen) OnScreen(_screen = ui.currentScreenName);
@@ -57,7 +57,7 @@ public sealed class Soundscape
         Sound.MusicVolume += ((_screen == nameof(UIScreenType.SessionHUD) && _audio.CarsAreHeard ? 0.5f : 1) - Sound.MusicVolume) * Math.Min(1, seconds * 3);
     }
 
-    private void Want(AudioBehaviour bed, float level) => _beds[bed] = (_beds[bed].Level, level);
+    private void SetTarget(AudioBehaviour bed, float level) => _beds[bed] = (_beds[bed].Level, level);
 
     private void Swing(AudioBehaviour bed, float seconds)
     {
@@ -80,7 +80,7 @@ public sealed class Soundscape
     {
         _announces = name is nameof(UIScreenType.TyreSelectScreen) ? 1 : 0;
         _audio.library.CarClass = ClassOfCars();
-        if (Moments.TryGetValue(name, out var sound)) _audio[sound].Play();
+        if (OpeningSounds.TryGetValue(name, out var sound)) _audio[sound].Play();
     }
 
     private void WatchDialogs(UIManager ui)
@@ -88,7 +88,7 @@ public sealed class Soundscape
         var top = ui.dialogBoxManager is { isReady: true, openDialogs: [.., var last] } ? last : null;
         if (top == _dialog) return;
         _dialog = top;
-        if (top != null && Moments.TryGetValue(top.GetType().Name, out var sound)) _audio[sound].Play();
+        if (top != null && OpeningSounds.TryGetValue(top.GetType().Name, out var sound)) _audio[sound].Play();
     }
 
     /// <summary>Everybody races the same kind of car as the player.</summary>
@@ -108,23 +108,23 @@ public sealed class Soundscape
         var races = false;
         switch (_screen)
         {
-            case nameof(UIScreenType.CircuitOverviewScreen): Want(_audio.ambienceLocation, 1); break;
+            case nameof(UIScreenType.CircuitOverviewScreen): SetTarget(_audio.ambienceLocation, 1); break;
             case nameof(UIScreenType.TyreSelectScreen):
-                Want(_audio.ambiencePitlane, 1);
+                SetTarget(_audio.ambiencePitlane, 1);
                 Announce(seconds);
                 break;
-            case nameof(UIScreenType.QualifyingScreen): Want(_audio.ambienceCrowd, 0.4f); break;
+            case nameof(UIScreenType.QualifyingScreen): SetTarget(_audio.ambienceCrowd, 0.4f); break;
             case nameof(UIScreenType.GridScreen):
-                Want(_audio.ambienceCrowd, 1);
-                Want(_audio.ambiencePitlane, 0.5f);
+                SetTarget(_audio.ambienceCrowd, 1);
+                SetTarget(_audio.ambiencePitlane, 0.5f);
                 break;
             case nameof(UIScreenType.SessionHUD): races = true; break;
-            case nameof(UIScreenType.RacePodiumScreen): Want(_audio.ambienceCrowd, 1); break;
+            case nameof(UIScreenType.RacePodiumScreen): SetTarget(_audio.ambienceCrowd, 1); break;
             case nameof(UIScreenType.PostRaceSessionScreen) or nameof(UIScreenType.PostRaceRewardsScreen) or nameof(UIScreenType.PostRaceMaterialsScreen):
-                Want(_audio.ambienceLocation, 1);
+                SetTarget(_audio.ambienceLocation, 1);
                 break;
             default:
-                if (Game.instance.stateManager?.currentState?.group == EGameStateGroup.Frontend) Want(_audio["FE_Ambience"], 1);
+                if (Game.instance.stateManager?.currentState?.group == EGameStateGroup.Frontend) SetTarget(_audio["FE_Ambience"], 1);
                 break;
         }
         if (races) HearRace(session, seconds);
@@ -161,8 +161,8 @@ public sealed class Soundscape
         _audio.ambienceCarsFormulaE.ChangeVolume(volume * _runs);
         // These sounds are played for each car that crosses the line, so they get quieter when the followed car is far from it.
         _audio.driveBy.ChangeVolume(volume * _runs * _atLine);
-        Want(_audio.ambienceLocation, 1);
-        Want(_audio.rain, session.mEventDetails?.weather.GetNormalizedRain() is > 0 and var rain ? 0.35f + 0.65f * rain : 0);
+        SetTarget(_audio.ambienceLocation, 1);
+        SetTarget(_audio.rain, session.mEventDetails?.weather.GetNormalizedRain() is > 0 and var rain ? 0.35f + 0.65f * rain : 0);
 
         var camera = App.IsActive() ? App.instance.sessionCameraManager : null;
         var followed = 0;
@@ -190,8 +190,8 @@ public sealed class Soundscape
     {
         var lap = vehicle.pathController.GetDistanceAlongTrackPath01();
         _atLine = 1 - Math.Clamp(Math.Min(lap, 1 - lap) / Grandstand, 0, 1);
-        Want(_audio.ambienceCrowd, float.Lerp(0.25f, 1, _atLine));
-        if (vehicle.pathController.IsOnPitlanePath()) Want(_audio.ambiencePitlane, 1);
+        SetTarget(_audio.ambienceCrowd, float.Lerp(0.25f, 1, _atLine));
+        if (vehicle.pathController.IsOnPitlanePath()) SetTarget(_audio.ambiencePitlane, 1);
     }
 
     private void Warn(SessionManager session)

@@ -17,19 +17,19 @@ public sealed class Tallyhorn : IDisposable
     public const int eventsPerPackage = 20, transmissionInterval = 5000;
 
     /// <summary>How many events can wait. If nothing gets through for weeks, the oldest are dropped.</summary>
-    private const int MostEvents = 5000, LargestFile = 10_000_000;
+    private const int MaxEvents = 5000, LargestFile = 10_000_000;
 
     private static readonly TimeSpan LongestPause = TimeSpan.FromMinutes(5);
 
     public sealed record Event(string globalParametersJson, string type, string json, long timeCreated);
 
     /// <param name="Callback">Gets the answer; null for the packages that are sent regularly.</param>
-    private sealed record Shipment(List<Event> Package, Task<HttpResponseMessage> Answer, Action<TransmitResponse>? Callback, bool IsDue);
+    private sealed record PendingPackage(List<Event> Package, Task<HttpResponseMessage> Answer, Action<TransmitResponse>? Callback, bool IsDue);
 
     private readonly string? _folder;
     private readonly string _userId;
     private readonly HttpClient _http;
-    private readonly List<Shipment> _underway = [];
+    private readonly List<PendingPackage> _pendingPackages = [];
     private List<Event> _events = [];
     private double _next;
     private TimeSpan _pause = TimeSpan.FromMilliseconds(transmissionInterval);
@@ -54,7 +54,7 @@ public sealed class Tallyhorn : IDisposable
     /// <summary>How many packages were dropped because the collector refused them.</summary>
     public int Dropped { get; private set; }
 
-    public int Waiting => _events.Count + _underway.Sum(shipment => shipment.Package.Count);
+    public int Waiting => _events.Count + _pendingPackages.Sum(shipment => shipment.Package.Count);
 
     private string? File => FileIn(_folder);
     private static string? FileIn(string? folder) => folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
@@ -100,7 +100,7 @@ public sealed class Tallyhorn : IDisposable
     {
         if (!Started) return;
         Started = false;
-        foreach (var shipment in _underway.ToArray()) TakeBack(shipment);
+        foreach (var shipment in _pendingPackages.ToArray()) Requeue(shipment);
         if (File == null || _events.Count == 0) return;
         try
         {
@@ -160,7 +160,7 @@ public sealed class Tallyhorn : IDisposable
     private void Queue(Event entry)
     {
         _events.Add(entry);
-        if (_events.Count > MostEvents) _events.RemoveRange(0, _events.Count - MostEvents);
+        if (_events.Count > MaxEvents) _events.RemoveRange(0, _events.Count - MaxEvents);
     }
 
     public void TransmitWithResponse(string type, string json, Action<TransmitResponse> callback)
@@ -189,19 +189,19 @@ public sealed class Tallyhorn : IDisposable
     /// <param name="now">Running time in seconds.</param>
     public void Update(double now)
     {
-        foreach (var shipment in _underway.FindAll(shipment => shipment.Answer.IsCompleted))
+        foreach (var shipment in _pendingPackages.FindAll(shipment => shipment.Answer.IsCompleted))
         {
             Finish(shipment);
             if (shipment.IsDue) _next = now + _pause.TotalSeconds;
         }
-        if (Started && now >= _next && _events.Count > 0 && Environment is { } environment && !_underway.Exists(shipment => shipment.IsDue))
+        if (Started && now >= _next && _events.Count > 0 && Environment is { } environment && !_pendingPackages.Exists(shipment => shipment.IsDue))
             Send(ExtractPackage(), environment, null, true);
     }
 
     private void Send(List<Event> package, EnvironmentProperties environment, Action<TransmitResponse>? callback, bool isDue)
     {
         Logger.Info($"Transmitting {package.Count} events");
-        _underway.Add(new(package, Post(CreateBody(package, Services.Current.Clock.UtcNow.Ticks), environment), callback, isDue));
+        _pendingPackages.Add(new(package, Post(CreateBody(package, Services.Current.Clock.UtcNow.Ticks), environment), callback, isDue));
     }
 
     private Task<HttpResponseMessage> Post(string body, EnvironmentProperties environment)
@@ -214,14 +214,14 @@ public sealed class Tallyhorn : IDisposable
     }
 
     /// <summary>Puts a package's events back at the front of the queue, and tells its callback that they weren't sent.</summary>
-    private void TakeBack(Shipment shipment)
+    private void Requeue(PendingPackage shipment)
     {
-        _underway.Remove(shipment);
+        _pendingPackages.Remove(shipment);
         _events.InsertRange(0, shipment.Package);
         shipment.Callback?.Invoke(new(TransmitResponseError.FailedToTransmit));
     }
 
-    private void Finish(Shipment shipment)
+    private void Finish(PendingPackage shipment)
     {
         if (!shipment.Answer.IsCompletedSuccessfully)
         {
@@ -239,19 +239,19 @@ public sealed class Tallyhorn : IDisposable
             Wait();
             return;
         }
-        _underway.Remove(shipment);
+        _pendingPackages.Remove(shipment);
         _pause = TimeSpan.FromMilliseconds(transmissionInterval);
         if (status >= HttpStatusCode.BadRequest) Dropped++;
         Read(answer, shipment);
 
         void Wait()
         {
-            TakeBack(shipment);
+            Requeue(shipment);
             _pause = _pause * 2 < LongestPause ? _pause * 2 : LongestPause;
         }
     }
 
-    private void Read(HttpResponseMessage answer, Shipment shipment)
+    private void Read(HttpResponseMessage answer, PendingPackage shipment)
     {
         using var text = new StreamReader(answer.Content.ReadAsStream());
         var response = ServerResponse.Read(text.ReadToEnd(), _userId, shipment.Package.Select(entry => entry.type).ToHashSet(), Logger);

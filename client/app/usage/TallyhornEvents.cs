@@ -8,8 +8,8 @@ namespace Harbrook.TallyhornEvents;
 public abstract class TallyhornEvent(string type, params string[] required)
 {
     private readonly SortedDictionary<string, object> _fields = new(StringComparer.Ordinal);
-    private readonly HashSet<string> _set = [];
-    private readonly List<string> _complaints = [];
+    private readonly HashSet<string> _setFields = [];
+    private readonly List<string> _errors = [];
 
     public string Type => type;
 
@@ -17,12 +17,12 @@ public abstract class TallyhornEvent(string type, params string[] required)
     protected void Set(string key, object? value, int longest = int.MaxValue, [CallerMemberName] string field = "")
     {
         if (value is null or "" or ICollection { Count: 0 }) return;
-        if (!_set.Add(field)) _complaints.Add($"Field '{field}' was already set, overwriting");
-        if (value is string text && text.Length > longest) _complaints.Add($"Field '{field}' is too big, maximum size is {longest}");
+        if (!_setFields.Add(field)) _errors.Add($"Field '{field}' was already set, overwriting");
+        if (value is string text && text.Length > longest) _errors.Add($"Field '{field}' is too big, maximum size is {longest}");
         _fields[key] = value;
     }
 
-    public bool IsSet(string field) => _set.Contains(field);
+    public bool IsSet(string field) => _setFields.Contains(field);
 
     /// <summary>Adds what the machine itself knows.</summary>
     protected virtual void AddDefaults() { }
@@ -32,7 +32,7 @@ public abstract class TallyhornEvent(string type, params string[] required)
         AddDefaults();
         foreach (var field in required)
             if (!IsSet(field)) logger.Warning($"Field '{field}' is required but wasn't set");
-        _complaints.ForEach(logger.Warning);
+        _errors.ForEach(logger.Warning);
     }
 
     public string Serialize() => EventJson.Members(_fields);

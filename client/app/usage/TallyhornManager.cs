@@ -170,12 +170,12 @@ public sealed class TallyhornBusinessLayerDelegate : IBusinessLayerDelegate
 
     public void ReportMatchEvent(Guid match, long seconds) => TallyhornManager.QueueTallyhornEvent(() =>
     {
-        var (game, place, team) = (Game.instance, Game.instance.player.playerChampionshipData, Game.instance.player.team);
+        var (game, progress, team) = (Game.instance, Game.instance.player.playerChampionshipData, Game.instance.player.team);
         var (results, race) = (game.sessionManager.eventResultsManager, MultiplayerClient.instance.game.circuitDetails);
         var entry = new Match
         {
-            MatchId = race is { matchUuid: { Length: > 0 } known } ? known : $"{match}", Duration = seconds, Gamemode = $"{MultiplayerClient.instance.data.mGameMode}", Tier = place.currentSeriesID,
-            ChampionshipId = place.currentChampionshipID, DriverIds = results.GetDriverIds(team), StrategyIds = EventResultsManager.GetStrategyIds(team),
+            MatchId = race is { matchUuid: { Length: > 0 } known } ? known : $"{match}", Duration = seconds, Gamemode = $"{MultiplayerClient.instance.data.mGameMode}", Tier = progress.currentSeriesID,
+            ChampionshipId = progress.currentChampionshipID, DriverIds = results.GetDriverIds(team), StrategyIds = EventResultsManager.GetStrategyIds(team),
             EngineIds = EventResultsManager.GetEngineIds(team), CarLivery = EventResultsManager.GetCarLiveries(team),
             CarPerformance = Numbers(EventResultsManager.GetCarPerformance(team)), QualifyingPower = Numbers(EventResultsManager.GetQualifyingPower(team)),
             QualifyPositionsResults = Numbers(EventResultsManager.GetQualifyingPositions(team)), RacePositionsResults = Numbers(results.GetRacePositions(team)),

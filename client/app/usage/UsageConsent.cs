@@ -11,11 +11,11 @@ public static class UsageConsent
     /// A preference key for the backend in use. Each has an answer of its own, because a
     /// player who lets events stay on his computer may not want them on a friend's service.
     /// </summary>
-    private static string Here(string key) => Services.Current.Backend is HttpBackend { Service: var service } ? $"{key} {service}" : key;
+    private static string KeyForBackend(string key) => Services.Current.Backend is HttpBackend { Service: var service } ? $"{key} {service}" : key;
 
-    private static string AnswerKey => Here(PreferenceKeys.UsageEvents);
-    private static string SourceKey => Here(PreferenceKeys.UsageSource);
-    private static string ForgetKey => Here(PreferenceKeys.UsageForget);
+    private static string AnswerKey => KeyForBackend(PreferenceKeys.UsageEvents);
+    private static string SourceKey => KeyForBackend(PreferenceKeys.UsageSource);
+    private static string ForgetKey => KeyForBackend(PreferenceKeys.UsageForget);
 
     /// <summary>A random name for this installation; null without consent.</summary>
     public static string? Source => IsGiven && Preferences.GetText(SourceKey) is { Length: > 0 } source ? source : null;

@@ -43,7 +43,7 @@ public sealed class TeamColours
         TeamColor.Of(SKColor.Parse(team.Primary), SKColor.Parse(team.Secondary), SKColor.Parse(team.Tertiary)))];
 
     public TeamColor playerColour, yourTeam;
-    public readonly TeamColor rivalColour = TeamColor.Of(Theme.Bad, Theme.Bone, Theme.Ink1);
+    public readonly TeamColor rivalColour = TeamColor.Of(Theme.Bad, Theme.Bone, Theme.Dark1);
     public readonly SKColor unemployedColour = Theme.Bone3, youngDriverColour1 = Theme.Bone2, youngDriverColour2 = Theme.Bone3;
 
     private TeamColours() => playerColour = yourTeam = teamColours[0];

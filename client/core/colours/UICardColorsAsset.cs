@@ -32,7 +32,7 @@ public sealed class UICardColorsAsset
 
     public readonly CardVariantColours[] cardVariants =
     [
-        new("Night", Theme.Ink2, Theme.Ink4, Theme.Ink1, Theme.Bone, Theme.Bone2, Theme.Bone), new("Paper", Theme.Bone, Theme.Amber, Theme.Bone2, Theme.OnBone, Theme.Ink4, Theme.Ink0),
+        new("Night", Theme.Dark2, Theme.Dark4, Theme.Dark1, Theme.Bone, Theme.Bone2, Theme.Bone), new("Paper", Theme.Bone, Theme.Amber, Theme.Bone2, Theme.OnBone, Theme.Dark4, Theme.Dark0),
     ];
 
     public CardVariantColours? GetCardVariant(int index) => cardVariants.ElementAtOrDefault(index);

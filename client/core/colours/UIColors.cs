@@ -57,7 +57,7 @@ public sealed class UIColors
     public readonly SKColor[] characterHairColors = Table("1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90");
 
     public readonly SKColor[] pitCrewStaminaColor = Table("83D457"), staminaLevelColors = Table("83D457 E5CF4E F0913C F45353");
-    public readonly SKColor portraitStaffDefaultBottomColor = Theme.Ink1;
+    public readonly SKColor portraitStaffDefaultBottomColor = Theme.Dark1;
     public readonly SKColor[] playerPortraitColors = Theme.Series;
 
     // Set-up, votes and parts
@@ -65,13 +65,13 @@ public sealed class UIColors
     public readonly SKColor[] setupQualityColors = Table("F45353 F0913C E5CF4E 83D457");
     public readonly SKColor[] voteOptionColors = Table("5B9FFF FFC65E 83D457"), partPatchColors = Table("83D457 E5CF4E F45353");
     public readonly SKColor mechanicSpannerOff = Theme.Bone3, mechanicSpannerOn = Theme.Amber;
-    public readonly SKColor[] mechanicBonusBacking = [Theme.Ink1, Theme.Good];
+    public readonly SKColor[] mechanicBonusBacking = [Theme.Dark1, Theme.Good];
 
     // Money and people at the headquarters
     public readonly SKColor financeDialogPositiveColor = Theme.Good, financeDialogNeutralColor = Theme.Bone, financeDialogNegativeColor = Theme.Bad;
     public readonly SKColor hqHiredEngineerColor = Theme.Good, hqAvalibleToHireColor = Theme.Amber, hqCannotHireColor = Theme.Bone3;
     public readonly SKColor[] HQgradientColor1 = [.. Theme.Qualities.Select(quality => quality.Light)];
-    public readonly SKColor[] HQgradientColor2 = [.. Theme.Qualities.Select(quality => Theme.Mix(Theme.Ink1, quality.Light, 0.45f))];
+    public readonly SKColor[] HQgradientColor2 = [.. Theme.Qualities.Select(quality => Theme.Mix(Theme.Dark1, quality.Light, 0.45f))];
     public readonly SKColor[] conditionTextColor = [Theme.OnBone, Theme.OnBone, Theme.OnBone, Theme.Bone, Theme.Bone];
 
     // The career
@@ -114,5 +114,5 @@ public sealed class UIColors
     private static ColourWithText[] Levels(string colours) => [.. Table(colours).Select(Level)];
     private static ColourWithText Level(SKColor colour) => new(colour, !colour.IsLight());
     private static ColourGradient[] Gradients(string colours) => [.. Table(colours).Select(colour => Series(colour).gradient)];
-    private static SeriesColour Series(SKColor colour) => new(colour, new(Theme.Mix(Theme.Ink1, colour, 0.45f), colour));
+    private static SeriesColour Series(SKColor colour) => new(colour, new(Theme.Mix(Theme.Dark1, colour, 0.45f), colour));
 }

@@ -35,9 +35,9 @@ public sealed class SheetReader
             Line = _nextLine;
             var fields = new List<string>();
             do fields.Add(ReadField());
-            while (Take(','));
-            Take('\r');
-            if (Take('\n')) _nextLine++;
+            while (TryConsume(','));
+            TryConsume('\r');
+            if (TryConsume('\n')) _nextLine++;
 
             if (fields is not [""]) return fields;
         }
@@ -46,7 +46,7 @@ public sealed class SheetReader
 
     private string ReadField()
     {
-        if (!Take('"'))
+        if (!TryConsume('"'))
         {
             var start = _position;
             while (_position < _text.Length && _text[_position] is not (',' or '\r' or '\n')) _position++;
@@ -57,14 +57,14 @@ public sealed class SheetReader
         while (_position < _text.Length)
         {
             var character = _text[_position++];
-            if (character == '"' && !Take('"')) break;
+            if (character == '"' && !TryConsume('"')) break;
             if (character == '\n') _nextLine++;
             field.Append(character);
         }
         return field.ToString();
     }
 
-    private bool Take(char character)
+    private bool TryConsume(char character)
     {
         if (_position >= _text.Length || _text[_position] != character) return false;
         _position++;

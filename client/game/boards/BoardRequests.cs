@@ -3,14 +3,14 @@ using Career;
 /// <summary>Several questions about boards that are answered as one.</summary>
 public sealed class BoardRequests
 {
-    private int _open;
+    private int _openRequests;
     private bool _hasFailed;
-    private Action<bool>? _answered;
+    private Action<bool>? _onAnswered;
 
-    public bool isRunning => _open > 0;
+    public bool isRunning => _openRequests > 0;
 
-    /// <param name="answered">Called once, after the last answer, with whether all of them came.</param>
-    public void Begin(Action<bool>? answered) => (_answered, _hasFailed) = (answered, false);
+    /// <param name="onAnswered">Called once, after the last answer, with whether all of them came.</param>
+    public void Begin(Action<bool>? onAnswered) => (_onAnswered, _hasFailed) = (onAnswered, false);
 
     /// <summary>
     /// Sends a request, and repeats it once if it fails, so that one lost answer leaves no
@@ -18,7 +18,7 @@ public sealed class BoardRequests
     /// </summary>
     public void Ask(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> take, bool again = true)
     {
-        _open++;
+        _openRequests++;
         PlayFabUtils.SendRequest(request, reply =>
         {
             take(reply);
@@ -33,8 +33,8 @@ public sealed class BoardRequests
 
     private void Close()
     {
-        if (--_open > 0) return;
-        (var answered, _answered) = (_answered, null);
-        answered?.Invoke(!_hasFailed);
+        if (--_openRequests > 0) return;
+        (var onAnswered, _onAnswered) = (_onAnswered, null);
+        onAnswered?.Invoke(!_hasFailed);
     }
 }

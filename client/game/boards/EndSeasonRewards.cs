@@ -17,12 +17,12 @@ public sealed class EndSeasonRewards
 
     private static RequestCollectEndSeasonLeaderboardRewards Request => new() { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 };
 
-    public void CheckForSeasonResults(Action<bool>? done = null)
+    public void CheckForSeasonResults(Action<bool>? onDone = null)
     {
         if (mIsRunning) return;
         mIsRunning = true;
         _askedWeek = ThisWeek;
-        var answered = Game.instance.popupNotificationQueue.Expect();
+        var onAnswered = Game.instance.popupNotificationQueue.Expect();
         BackendCalls.Send(server => server.Season_GetResults(Request), ended =>
         {
             results = ended;
@@ -30,13 +30,13 @@ public sealed class EndSeasonRewards
             var (queue, waits) = (Game.instance.popupNotificationQueue, results.RewardsToCollect == EndSeasonRewardsStatus.Available);
             if (waits && !queue.IsNotificationInQueue(Notification.SeasonRewards)) queue.AddNotificationToQueue(Notification.SeasonRewards);
             Finish(waits);
-        }, () => Finish(false), error: _ => Finish(false));
+        }, () => Finish(false), onError: _ => Finish(false));
 
         void Finish(bool found)
         {
             mIsRunning = false;
-            answered();
-            done?.Invoke(found);
+            onAnswered();
+            onDone?.Invoke(found);
         }
     }
 
@@ -47,11 +47,11 @@ public sealed class EndSeasonRewards
         Game.instance.leaderboards.FollowLeague();
     }
 
-    /// <param name="done">Gets the prizes; null if they couldn't be collected.</param>
-    public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> done, bool waits = true) => BackendCalls.Send(server => server.Season_CollectRewards(Request), reply =>
+    /// <param name="onDone">Gets the prizes; null if they couldn't be collected.</param>
+    public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> onDone, bool waits = true) => BackendCalls.Send(server => server.Season_CollectRewards(Request), reply =>
     {
         Follow(reply.PlayerLeagueTier);
         results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;
-        done(Payout.Apply(reply), reply);
-    }, () => done(null, null), waits);
+        onDone(Payout.Apply(reply), reply);
+    }, () => onDone(null, null), waits);
 }

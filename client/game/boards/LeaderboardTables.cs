@@ -22,7 +22,7 @@ public sealed class LeaderboardTables
 
     /// <summary>The player's place in per cent of all players, from 1 to 100; 100 if he has none.</summary>
     public int GetCurrentLeaderboardPosition(LeaderboardType type) =>
-        this[type] is { Own: { } own } board ? BoardPlaces.Percentage(own.Position, Math.Max(board.Count, board.Rows.Count)) : 100;
+        this[type] is { Own: { } ownEntry } board ? BoardPlaces.Percentage(ownEntry.Position, Math.Max(board.Count, board.Rows.Count)) : 100;
 }
 
 /// <summary>What the places on the week's boards are worth.</summary>

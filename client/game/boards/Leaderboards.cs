@@ -23,17 +23,17 @@ public sealed class Leaderboards
     /// <summary>Raised when the boards were updated, so that a page can show them even if it didn't request them.</summary>
     public event Action? Updated;
 
-    /// <param name="done">Called once, with whether the boards are there.</param>
-    public void GetLeaderboardsAsync(Action<bool> done, bool force = false)
+    /// <param name="onDone">Called once, with whether the boards are there.</param>
+    public void GetLeaderboardsAsync(Action<bool> onDone, bool force = false)
     {
         if (isRunning)
         {
-            done(false);
+            onDone(false);
             return;
         }
         if (!force && mLastUpdateTime >= 0 && Clock.RealTime - mLastUpdateTime < FreshSeconds && mAskedWeek == EndSeasonRewards.ThisWeek)
         {
-            done(true);
+            onDone(true);
             return;
         }
         (mAskedLeague, mAskedWeek) = (League, EndSeasonRewards.ThisWeek);
@@ -42,10 +42,10 @@ public sealed class Leaderboards
             if (isComplete) mLastUpdateTime = Clock.RealTime;
             if (isComplete && mAskedLeague != League)
             {
-                GetLeaderboardsAsync(done, force: true);
+                GetLeaderboardsAsync(onDone, force: true);
                 return;
             }
-            done(isComplete);
+            onDone(isComplete);
             Updated?.Invoke();
         });
         Fetch(LeaderboardType.League, GLOBAL_LEADERBOARD + League);
@@ -93,7 +93,7 @@ public sealed class Leaderboards
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetRows();
         var board = tables[type];
         var rows = board.Rows.Select(Row).ToList();
-        if (board.Own is { } own) AddPlayer(rows, Row(own), type == LeaderboardType.HallOfFame);
+        if (board.Own is { } ownEntry) AddPlayer(rows, Row(ownEntry), type == LeaderboardType.HallOfFame);
         return type == LeaderboardType.Friends ? AmongFriends(rows) : rows;
     }
 
@@ -127,7 +127,7 @@ public sealed class Leaderboards
 
     /// <summary>The player's row; null if he hasn't scored, or has no friends on the friends' board.</summary>
     private Entry? GetPlaced(LeaderboardType type) =>
-        tables[type] is { Own: { StatValue: > 0 } own } board && (type != LeaderboardType.Friends || board.Rows.Count > 1) ? own : null;
+        tables[type] is { Own: { StatValue: > 0 } ownEntry } board && (type != LeaderboardType.Friends || board.Rows.Count > 1) ? ownEntry : null;
 
     /// <summary>Counted from 0.</summary>
     public int? GetOwnPlace(LeaderboardType type) => GetPlaced(type)?.Position;
@@ -149,8 +149,8 @@ public sealed class Leaderboards
 
         // The hall of fame has no prizes of its own, so it shows those of the world's board.
         if (type == LeaderboardType.HallOfFame) type = LeaderboardType.Global;
-        var mine = GetPlaced(type) is { } own ? brackets.FirstOrDefault(entry =>
-            entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal ? own.Position : tables.GetCurrentLeaderboardPosition(type))) : null;
+        var mine = GetPlaced(type) is { } ownEntry ? brackets.FirstOrDefault(entry =>
+            entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal ? ownEntry.Position : tables.GetCurrentLeaderboardPosition(type))) : null;
         return [.. brackets.Select(entry => new BoardBracket(NameOf(entry), entry.money, entry == mine,
             entry.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 }, entry.paddockTokens) { Looks = LooksOf(entry) })];
     }

@@ -52,7 +52,7 @@ public sealed class EventManager
         {
             if (reply.Data.TryGetValue(TitleDataManager.EVENT_DATA, out var text)) Take(Json.Read<EventData>(text));
             (mNextRefreshTime, mUpdating) = (TitleDataManager.GetNextDailyTickTime(), false);
-            TellOfReward();
+            ShowReward();
         }, error =>
         {
             Debug.LogWarning(error.Message);
@@ -61,32 +61,32 @@ public sealed class EventManager
     }
 
     /// <summary>Applies the schedule. If it is for another event than before, the old leaderboard is dropped.</summary>
-    public void Take(EventData held)
+    public void Take(EventData eventData)
     {
-        if (mEventData == null || EventClock.NumberOf(held) != EventClock.NumberOf(mEventData)) (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
-        mEventData = held;
+        if (mEventData == null || EventClock.NumberOf(eventData) != EventClock.NumberOf(mEventData)) (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
+        mEventData = eventData;
         // The backend counts days from the next daily reset, so they are turned into times as soon as they arrive.
-        (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(held.daysUntilStart), TitleDataManager.GetDailyTickTime(held.daysUntilEnd));
+        (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(eventData.daysUntilStart), TitleDataManager.GetDailyTickTime(eventData.daysUntilEnd));
     }
 
     /// <summary>Whether a prize is waiting: an event that pays for places on its leaderboard has ended, and the player took part.</summary>
     public bool HasPrize => Game.instance.userDataManager is var user && user.IsWaitingOnEventReward() && GetEventBrackets(user.GetLastPlayedEventID()) != null
         && !(IsEventRunning() && EventClock.NumberOf(mEventData!) == user.GetLastPlayedEventVerison());
 
-    private void TellOfReward()
+    private void ShowReward()
     {
         if (!HasPrize) return;
         var (user, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
         var brackets = GetEventBrackets(user.GetLastPlayedEventID())!;
-        var (answered, version) = (queue.Expect(), user.GetLastPlayedEventVerison());
+        var (onAnswered, version) = (queue.Expect(), user.GetLastPlayedEventVerison());
         PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
             PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: BoardConventions.CountId, Version: version), all =>
             {
                 (endedPlace, endedTeams) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, all.Leaderboard.FirstOrDefault()?.Position ?? 0);
                 endedBracket = BoardPlaces.BracketOf(brackets, endedPlace, endedTeams);
                 queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
-                answered();
-            }, _ => answered()), _ => answered());
+                onAnswered();
+            }, _ => onAnswered()), _ => onAnswered());
     }
 
     /// <summary>The player's place in the last event, counted from 0, the number of teams, and what that place wins.</summary>
@@ -97,28 +97,28 @@ public sealed class EventManager
     public static string NameOf(EventBracketPercentage bracket) =>
         bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : Localisation.Format(Texts.TopPercent, BoardPlaces.ShareOf(bracket));
 
-    /// <param name="done">Gets the rewards; null if they couldn't be collected.</param>
-    public static void CollectRewards(Action<EventCosmeticRewards?> done) => BackendCalls.Send(server => server.Event_CollectRewards(), granted =>
+    /// <param name="onDone">Gets the rewards; null if they couldn't be collected.</param>
+    public static void CollectRewards(Action<EventCosmeticRewards?> onDone) => BackendCalls.Send(server => server.Event_CollectRewards(), granted =>
     {
         Game.instance.userDataManager.SetEventRewardCollected();
-        done(granted);
-    }, () => done(null), waits: true);
+        onDone(granted);
+    }, () => onDone(null), blocksInput: true);
 
     /// <summary>Call when the player has driven a race. It counts for the event in which it began, even if that has ended meanwhile.</summary>
     public void NotePlayed(int eventID, int number, int day)
     {
         Game.instance.userDataManager.SetEventPlayed(eventID, number, day);
         mLastLeaderboardUpdateTime = -1;
-        TellOfReward();
+        ShowReward();
     }
 
-    /// <param name="done">Called when the player has the team for this event.</param>
-    public void SelectTeam(EventSelectTeamData team, Action done) =>
+    /// <param name="onDone">Called when the player has the team for this event.</param>
+    public void SelectTeam(EventSelectTeamData team, Action onDone) =>
         BackendCalls.Send(server => server.Event_SelectTeam(new() { teamIndex = Array.IndexOf(GetEventChampionshipData()?.teamIds ?? [], team.teamID) }), _ =>
         {
             Game.instance.userDataManager.eventLiveryId = team.liveryID;
-            done();
-        }, waits: true);
+            onDone();
+        }, blocksInput: true);
 
     /// <summary>
     /// The driver who drove the car in that race. One whom the event has lent isn't found in
@@ -135,10 +135,10 @@ public sealed class EventManager
     public bool IsEventRunning() => mEventData?.state == EventData.State.Running;
 
     /// <summary>Whether the player can still start in a race today. He can't enter one that starts after the daily reset.</summary>
-    public bool HasRaceLeft() => mEventData is { } held && GetEventChampionshipData() is { } championship
-        && EventClock.HasRaceLeft(held, championship.waitTime, Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, Game.instance.titleDataManager.balanceDataTable.tournamentCrossoverBeforeTime, ServerTime.GetCurrentServerTime());
+    public bool HasRaceLeft() => mEventData is { } eventData && GetEventChampionshipData() is { } championship
+        && EventClock.HasRaceLeft(eventData, championship.waitTime, Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, Game.instance.titleDataManager.balanceDataTable.tournamentCrossoverBeforeTime, ServerTime.GetCurrentServerTime());
 
-    public bool GoesOnTomorrow => mEventData is { } held && EventClock.GoesOn(held, ServerTime.GetCurrentServerTime());
+    public bool GoesOnTomorrow => mEventData is { } eventData && EventClock.GoesOn(eventData, ServerTime.GetCurrentServerTime());
 
     /// <summary>The time until the next start that can still be entered; null when the event ends before it.</summary>
     public TimeSpan? GetTimeToStart()
@@ -164,9 +164,9 @@ public sealed class EventManager
     /// <summary>Shows the event's own icon and name on something that otherwise only says "Event".</summary>
     public void Name(Node sign)
     {
-        if (GetEventLocalData() is not { } held) return;
-        sign.FirstBelow<Icon>()!.Name = held.logo;
-        sign.FirstBelow<Label>()!.SetLocalisedText(held.eventName);
+        if (GetEventLocalData() is not { } eventData) return;
+        sign.FirstBelow<Icon>()!.Name = eventData.logo;
+        sign.FirstBelow<Label>()!.SetLocalisedText(eventData.eventName);
     }
 
     public EventLocalDataEntry? GetEventLocalData(int eventID) => Array.Find(mLocalData.EventsLocalData, entry => entry.eventID == eventID);
@@ -178,8 +178,8 @@ public sealed class EventManager
         [.. (GetEventChampionshipData(eventID)?.teamIds ?? []).SelectMany(id => mLocalData.EventsTeamsData.Where(team => team.teamID == id))];
 
     /// <summary>What the places of a race pay, the winner's first.</summary>
-    public List<int> GetPayments() => GetEventChampionshipData() is { } held && Game.instance.player.playerChampionshipData.currentSeries is { } series
-        ? Game.instance.seriesManager.GetPerRacePayments(held, series) ?? [] : [];
+    public List<int> GetPayments() => GetEventChampionshipData() is { } eventData && Game.instance.player.playerChampionshipData.currentSeries is { } series
+        ? Game.instance.seriesManager.GetPerRacePayments(eventData, series) ?? [] : [];
 
     /// <returns>Null if the event doesn't pay for places on its leaderboard.</returns>
     public EventLeaderboardBracket[]? GetEventBrackets(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Leaderboard } championship
@@ -252,7 +252,7 @@ public sealed class EventManager
     private void FindPlayer(LeaderboardReply reply)
     {
         var player = MultiplayerClient.instance.data;
-        mPlayerLeaderboard = reply.Leaderboard is [var own] ? own
+        mPlayerLeaderboard = reply.Leaderboard is [var ownEntry] ? ownEntry
             : new() { PlayerId = player.mPlayfabPlayerID, DisplayName = player.mPlayerName, Position = mLeaderboardPlayerCount };
     }
 
@@ -260,7 +260,7 @@ public sealed class EventManager
     public IReadOnlyList<LeaderboardTableEntry> GetRows()
     {
         var rows = mLeaderboardEntries.ConvertAll(Leaderboards.Row);
-        if (mPlayerLeaderboard is { } own) Leaderboards.AddPlayer(rows, Leaderboards.Row(own));
+        if (mPlayerLeaderboard is { } ownEntry) Leaderboards.AddPlayer(rows, Leaderboards.Row(ownEntry));
         return rows;
     }
 
@@ -274,7 +274,7 @@ public sealed class EventManager
             return [.. ladder.levels.Select((step, at) => new BoardBracket(Localisation.Format(Texts.PointsTotal, step.pointsRequired), 0, at == reached, 0) { Looks = EventPrizesDialogBox.Say(step.rewardType, step.value) })];
         }
         if (GetEventBrackets(id) is not { } brackets) return [];
-        var mine = mPlayerLeaderboard is { StatValue: > 0 } own ? BoardPlaces.BracketOf(brackets, own.Position, mLeaderboardPlayerCount) : null;
+        var mine = mPlayerLeaderboard is { StatValue: > 0 } ownEntry ? BoardPlaces.BracketOf(brackets, ownEntry.Position, mLeaderboardPlayerCount) : null;
         return [.. brackets.OrderByDescending(bracket => bracket.bracketType).Select(bracket => new BoardBracket(NameOf(bracket.bracketType), bracket.money, bracket == mine, 0, bracket.tokens)
         {
             Looks = string.Join(", ", bracket.rewards.Select(item => EventPrizesDialogBox.KindOf(item.type))),

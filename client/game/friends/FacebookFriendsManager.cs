@@ -13,12 +13,12 @@ public sealed class FacebookFriendsManager
 
     public static bool IsHere(FriendData friend) => ServerTime.GetCurrentServerTime() - friend.LastLogin <= StillHere;
 
-    public void GetFriends(Action<List<FriendData>>? then = null, Action<BackendError>? otherwise = null) => BackendCalls.Send(server => server.Friends_GetFriendsData(), friends =>
+    public void GetFriends(Action<List<FriendData>>? then = null, Action<BackendError>? onError = null) => BackendCalls.Send(server => server.Friends_GetFriendsData(), friends =>
     {
         foreach (var friend in friends) friend.DisplayName = GameUtility.TeamName(friend.DisplayName);
         (Friends, isLoaded) = (friends, true);
         then?.Invoke(friends);
-    }, error: otherwise);
+    }, onError: onError);
 
     /// <summary>The reward for each new player whom somebody has invited.</summary>
     public GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
@@ -36,7 +36,7 @@ public sealed class FacebookFriendsManager
     {
         if (pay.Rewards.Count == 0 || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>() is not { } dialog) return;
         dialog.Show(Payout.Apply(pay.Rewards, null), Localisation.Format(Texts.ForBringingFriend, string.Join(", ", pay.Friends)));
-    }, waits: true);
+    }, blocksInput: true);
 
     /// <summary>Tells the backend who has invited this player. It decides whether he counts as new.</summary>
     public static void NoteReferrer(string id) => BackendCalls.Send(server => server.FB_ReferralReward(new() { playerID = id }));

@@ -5,13 +5,13 @@ public sealed partial class GmaManager
 {
     public static readonly string[] OPTION_STRAT_NAMES = ["GMAOptionA", "GMAOptionB"];
 
-    private const int MostRetries = 5;
+    private const int MaxRetries = 5;
     private const float RetryWait = 1;
 
     private readonly bool[] mFetching = new bool[(int)FetchType.Count], mFetchingVoteCounts = new bool[2], mFetchingPlayerVote = new bool[2];
     private readonly int[] mFetchRetryCount = new int[(int)FetchType.Count];
     private int mProfilesToLoad;
-    private Action? mAnswered;
+    private Action? mOnAnswered;
 
     /// <summary>Whether data is being loaded that others have to wait for. That doesn't include the vote counts.</summary>
     public bool IsFetchingData => mFetching[(int)FetchType.TitleData] || mFetching[(int)FetchType.PlayerVote] || mFetching[(int)FetchType.T7Profiles];
@@ -20,7 +20,7 @@ public sealed partial class GmaManager
     {
         if (mFetching[(int)type]) return;
         // Holds other notifications back, so that a new ban is announced before the daily reward.
-        if (type != FetchType.VoteCounts) mAnswered ??= Game.instance.popupNotificationQueue?.Expect();
+        if (type != FetchType.VoteCounts) mOnAnswered ??= Game.instance.popupNotificationQueue?.Expect();
         mFetching[(int)type] = true;
         switch (type)
         {
@@ -105,14 +105,14 @@ public sealed partial class GmaManager
         (mFetchRetryCount[(int)type], mFetching[(int)type]) = (0, false);
         if (type == FetchType.VoteCounts || IsFetchingData) return;
         AttemptToShowNewBanNotification();
-        mAnswered?.Invoke();
-        mAnswered = null;
+        mOnAnswered?.Invoke();
+        mOnAnswered = null;
     }
 
     private void Retry(FetchType type, BackendError error, Action again, Action giveUp)
     {
         global::Debug.LogWarning($"Error Fetching GMA data: {type}{error.Message}");
-        if (!App.IsActive() || mFetchRetryCount[(int)type]++ >= MostRetries)
+        if (!App.IsActive() || mFetchRetryCount[(int)type]++ >= MaxRetries)
         {
             giveUp();
             return;

@@ -42,7 +42,7 @@ public sealed partial class GmaManager
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
     private static int Series => Game.instance.player?.playerChampionshipData?.currentSeriesID ?? -1;
-    private static DateTime Local(long serverTime) => ServerTime.GetCorrectedLocalTimeOffset(serverTime);
+    private static DateTime ToLocalTime(long serverTime) => ServerTime.GetCorrectedLocalTimeOffset(serverTime);
 
     /// <summary>Whether the player still has to choose a strategy that will be banned in the top tier.</summary>
     public bool mPlayerCanSelectT7Stat { get; private set; }
@@ -86,7 +86,7 @@ public sealed partial class GmaManager
 
     public void SetupCurrentPublicBanEvent()
     {
-        mCurrentPublicBanEvent = Array.Find(mPublicBanEvents, ban => Local(ban.BanEndTime) > Now);
+        mCurrentPublicBanEvent = Array.Find(mPublicBanEvents, ban => ToLocalTime(ban.BanEndTime) > Now);
         if (mCurrentPublicBanEvent is not { } current) return;
         mPublicVoteOptions = mPublicVotesList.ElementAtOrDefault(current.WeekIndex)?.StratIds ?? [];
         SetupTimes(BanType.Public, current, mBalanceData.GMAPublicVoteCloseOffset);
@@ -94,7 +94,7 @@ public sealed partial class GmaManager
 
     public void SetupCurrentT7BanEvent()
     {
-        mCurrentT7BanEvent = Array.Find(mT7BanEvents, ban => Local(ban.BanEndTime) > Now);
+        mCurrentT7BanEvent = Array.Find(mT7BanEvents, ban => ToLocalTime(ban.BanEndTime) > Now);
         mPlayerCanSelectT7Stat = false;
         mStateData[(int)BanType.T7].VoteState = VoteState.None;
         if (mCurrentT7BanEvent is { } current) SetupTimes(BanType.T7, current, mBalanceData.GMAT7VoteCloseOffset);
@@ -103,7 +103,7 @@ public sealed partial class GmaManager
     private void SetupTimes(BanType kind, BanEvent ban, long closesBefore)
     {
         var state = mStateData[(int)kind];
-        (state.VoteOpenTime, state.VoteTickTime) = (Local(ban.BanVoteOpenTime), Local(ban.BanEndTime));
+        (state.VoteOpenTime, state.VoteTickTime) = (ToLocalTime(ban.BanVoteOpenTime), ToLocalTime(ban.BanEndTime));
         state.VoteCloseTime = state.VoteTickTime.AddSeconds(-closesBefore);
         SetBanState(kind, Now < state.VoteOpenTime ? VoteState.PreVoting : Now < state.VoteCloseTime ? VoteState.InVoting : VoteState.PostVoting);
     }
@@ -122,7 +122,7 @@ public sealed partial class GmaManager
         if (state == VoteState.PostVoting) mPlayerCanSelectT7Stat = false;
         if (state == VoteState.InVoting)
         {
-            mNextT7BanEvent = Array.FindLast(mT7BanEvents, ban => ban != mCurrentT7BanEvent && Local(ban.BanEndTime) > Now);
+            mNextT7BanEvent = Array.FindLast(mT7BanEvents, ban => ban != mCurrentT7BanEvent && ToLocalTime(ban.BanEndTime) > Now);
             CheckCanSelectStratToBan();
         }
         T7VoteStateChanged?.Invoke(state);
@@ -140,7 +140,7 @@ public sealed partial class GmaManager
         switch (state.VoteState)
         {
             case VoteState.PreVoting when Now > state.VoteOpenTime && !IsFetchingData:
-                if (kind == BanType.Public || Array.Exists(mT7BanEvents, ban => ban != mCurrentT7BanEvent && Local(ban.BanEndTime) > Now))
+                if (kind == BanType.Public || Array.Exists(mT7BanEvents, ban => ban != mCurrentT7BanEvent && ToLocalTime(ban.BanEndTime) > Now))
                     SetBanState(kind, VoteState.InVoting);
                 else Tick(kind, true);
                 break;
@@ -150,9 +150,9 @@ public sealed partial class GmaManager
                 {
                     Array.Clear(mPublicVoteCounts);
                     mVoteCasted = null;
-                    Tick(kind, !Array.Exists(mPublicBanEvents, ban => Local(ban.BanEndTime) > Now));
+                    Tick(kind, !Array.Exists(mPublicBanEvents, ban => ToLocalTime(ban.BanEndTime) > Now));
                 }
-                else Tick(kind, !IsValid(Array.Find(mT7BanEvents, ban => Local(ban.BanEndTime) > Now)));
+                else Tick(kind, !IsValid(Array.Find(mT7BanEvents, ban => ToLocalTime(ban.BanEndTime) > Now)));
                 break;
         }
     }
@@ -206,9 +206,9 @@ public sealed partial class GmaManager
 
     public List<StrategyBalanceData> GetAvailableUnbannedStrats()
     {
-        var place = Game.instance.player.playerChampionshipData;
+        var progress = Game.instance.player.playerChampionshipData;
         return [.. Game.instance.balanceDataManager.GetAllValidStrategyCards().Where(card => !IsStratagyBanned(card.ID)
-            && (card.UnlockSeries < Series || card.UnlockSeries == Series && card.UnlockClass > (int)place.highestClass))];
+            && (card.UnlockSeries < Series || card.UnlockSeries == Series && card.UnlockClass > (int)progress.highestClass))];
     }
 
     // ---- For the pages ----
@@ -252,7 +252,7 @@ public sealed partial class GmaManager
     {
         BackendCalls.Send(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = stratId }), reply =>
         {
-            if (Refused(reply))
+            if (WasRefused(reply))
             {
                 // Other players were faster. The new schedule shows that this player has nothing to choose any more; otherwise he couldn't race.
                 FetchData(FetchType.TitleData);
@@ -262,7 +262,7 @@ public sealed partial class GmaManager
             (mPlayerGmaData.LastSubmittedT7BanEnd, mPlayerGmaData.LastSubmittedT7Strat) = (mNextT7BanEvent?.BanEndTime ?? 0, stratId ?? "");
             mPlayerCanSelectT7Stat = false;
             OpenPage?.Refresh();
-        }, waits: true);
+        }, blocksInput: true);
     }
 
     public void CastPublicVote(int option)
@@ -270,10 +270,10 @@ public sealed partial class GmaManager
         if (mVoteCasted != null) return;
         BackendCalls.Send(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = option }), reply =>
         {
-            if (Refused(reply)) return;
+            if (WasRefused(reply)) return;
             mVoteCasted = option;
             PlayerCastPublicVote?.Invoke(option);
-        }, waits: true);
+        }, blocksInput: true);
     }
 
     public void SetBanObserved(BanType kind)
@@ -282,14 +282,14 @@ public sealed partial class GmaManager
         var end = Current(kind)?.BanEndTime ?? 0;
         if (kind == BanType.Public) mPlayerGmaData.LastObservedPublicBanEnd = end;
         else mPlayerGmaData.LastObservedT7BanEnd = end;
-        BackendCalls.Send(server => server.GMA_MARK_BAN_TYPE_OBSERVED(new() { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), waits: true);
+        BackendCalls.Send(server => server.GMA_MARK_BAN_TYPE_OBSERVED(new() { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), blocksInput: true);
     }
 
     /// <summary>Whether the server has refused a vote. If it accepts one, its reply is empty.</summary>
-    private static bool Refused(FunctionReply reply) => (reply.Error != null || reply.FunctionResult != null) && PlayFabUtils.CheckForError(reply);
+    private static bool WasRefused(FunctionReply reply) => (reply.Error != null || reply.FunctionResult != null) && PlayFabUtils.CheckForError(reply);
 
-    public static void DebugTick() => BackendCalls.Send(server => server.GMA_TICK(), waits: true);
-    public static void DebugValidateT7() => BackendCalls.Send(server => server.GMA_VALIDATE_T7(), waits: true);
+    public static void DebugTick() => BackendCalls.Send(server => server.GMA_TICK(), blocksInput: true);
+    public static void DebugValidateT7() => BackendCalls.Send(server => server.GMA_VALIDATE_T7(), blocksInput: true);
 
     // ---- Notices ----
 
@@ -297,13 +297,13 @@ public sealed partial class GmaManager
 
     public bool IsBannedOnCar(int car) => Game.instance.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId);
 
-    public static void ShowSelectT7StratPopup() => Notice(Texts.ChooseBanTitle, Texts.ChooseBanInfo, GotoBanSelectionScreen);
-    public void ShowT7BanLimitPopup() => Notice(Texts.BanLimitTitle, Texts.BanLimitInfo, () => SubmitStratToBan(null));
+    public static void ShowSelectT7StratPopup() => ShowNotice(Texts.ChooseBanTitle, Texts.ChooseBanInfo, GotoBanSelectionScreen);
+    public void ShowT7BanLimitPopup() => ShowNotice(Texts.BanLimitTitle, Texts.BanLimitInfo, () => SubmitStratToBan(null));
     public static void GotoBanSelectionScreen() => DriverStrategyOptionsScreen.OpenWithOpeningState(DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection);
 
     public static bool ShowNewBanPopup(BanType kind) => UIManager.instance.dialogBoxManager.GetDialog<GmaNewBanDialogBox>() is { } ban && ban.Show(kind);
 
-    private static void Notice(string title, string text, Action onConfirm) => GenericConfirmationDialogBox.ShowMessage(title, text, Texts.Ok, onConfirm);
+    private static void ShowNotice(string title, string text, Action onConfirm) => GenericConfirmationDialogBox.ShowMessage(title, text, Texts.Ok, onConfirm);
 
     public void AttemptToShowNewBanNotification()
     {

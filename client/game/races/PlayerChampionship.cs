@@ -34,13 +34,13 @@ public sealed class PlayerChampionship
     /// <summary>The last race that was driven, even if that was before the game was started.</summary>
     public int drivenRaceIndex => mChampionshipData?.RaceIndex ?? 0;
 
-    public bool shouldShowSeriesSelect => mChampionshipData is { } place && (!place.HasJoinedSeries || place.Promoted);
+    public bool shouldShowSeriesSelect => mChampionshipData is { } progress && (!progress.HasJoinedSeries || progress.Promoted);
     public bool wasPromoted => mChampionshipData?.Promoted ?? false;
     public bool wasTierPromoted => mChampionshipData is { HasJoinedSeries: false, Series: not 0 };
 
     public ChampionshipData.ChampionshipClass highestClass => mChampionshipData switch
     {
-        { HasJoinedSeries: true } place when mCurrentChampionship != null => mCurrentChampionship.Class - (place.Promoted ? 1 : 0),
+        { HasJoinedSeries: true } progress when mCurrentChampionship != null => mCurrentChampionship.Class - (progress.Promoted ? 1 : 0),
         _ => currentSeries?.LowestClass ?? ChampionshipData.ChampionshipClass.Count,
     };
 
@@ -70,7 +70,7 @@ public sealed class PlayerChampionship
     public void JoinChampionship(ChampionshipData? championship, Action? callback)
     {
         if (championship == null) return;
-        BackendCalls.Send(server => server.Championship_JoinChampionship(new() { ChampionshipID = championship.ID }), result => OnPlayerChampionshipCallback(result, callback), waits: true);
+        BackendCalls.Send(server => server.Championship_JoinChampionship(new() { ChampionshipID = championship.ID }), result => OnPlayerChampionshipCallback(result, callback), blocksInput: true);
     }
 
     private void OnPlayerChampionshipCallback(PlayfabPlayerChampionshipResult result, Action? callback)
@@ -100,9 +100,9 @@ public sealed class PlayerChampionship
         if (result.IR is { } research) Game.instance.financeManager.SetInstantResearchTokens(research, false);
         mPlayfabResult = null;
 
-        if (mChampionshipData is { } place && place.HasJoinedSeries != hadJoined)
+        if (mChampionshipData is { } progress && progress.HasJoinedSeries != hadJoined)
         {
-            AnnounceUnlocks(place.Series);
+            AnnounceUnlocks(progress.Series);
             Game.instance.gmaManager.CalculateCombinedBannedStrats();
             if (currentSeries is { EndGame: true })
             {
@@ -213,8 +213,8 @@ public sealed class PlayerChampionship
 
     public bool IsChampionshipLocked(int series, ChampionshipData.ChampionshipClass inClass)
     {
-        if (mChampionshipData is not { } place || series != place.Series) return true;
-        if (place.HasJoinedSeries) return mCurrentChampionship == null || inClass != highestClass;
+        if (mChampionshipData is not { } progress || series != progress.Series) return true;
+        if (progress.HasJoinedSeries) return mCurrentChampionship == null || inClass != highestClass;
         return inClass != currentSeries?.LowestClass;
     }
 

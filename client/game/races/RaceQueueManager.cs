@@ -46,8 +46,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// races start in turn. On his own machine a player drives them in order: by the time, he would have
     /// to wait for a new race, get the same one again and again, or another one than he has prepared for.
     /// </summary>
-    public int nextRaceIndex => hasOwnOrder && Game.instance.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } place
-        ? place.newRaceIndex ?? (place.drivenRaceIndex + 1) % count : mRaceOfClock;
+    public int nextRaceIndex => hasOwnOrder && Game.instance.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } progress
+        ? progress.newRaceIndex ?? (progress.drivenRaceIndex + 1) % count : mRaceOfClock;
     public bool hasOwnOrder => Game.instance.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false };
     public int nextEventRaceIndex { get; private set; }
     public DateTime tournamentNextRaceTime => mNextMastersTournamentTime;
@@ -96,8 +96,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         get
         {
-            if (Game.instance.player.playerChampionshipData is not { currentChampionship: { Races.Count: > 0 } championship } place || championship.IsTutorialChampionship()) return 0;
-            return Enumerable.Range(0, championship.Races.Count).FirstOrDefault(starts => !place.IsRaceLockedInCurrentChampionship((nextRaceIndex + starts) % championship.Races.Count));
+            if (Game.instance.player.playerChampionshipData is not { currentChampionship: { Races.Count: > 0 } championship } progress || championship.IsTutorialChampionship()) return 0;
+            return Enumerable.Range(0, championship.Races.Count).FirstOrDefault(starts => !progress.IsRaceLockedInCurrentChampionship((nextRaceIndex + starts) % championship.Races.Count));
         }
     }
 
@@ -196,12 +196,12 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             UI?.dialogBoxManager.GetDialog<RaceStartDialogBox>()?.Show();
             return;
         }
-        if (IsOver(mNextChampionshipTime)) Pass(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
-        if (IsOver(mNextExhibitionTime)) Pass(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
+        if (IsOver(mNextChampionshipTime)) UpdateRace(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
+        if (IsOver(mNextExhibitionTime)) UpdateRace(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
         if (!mHasEventData) mHasEventData = HasEventRaces;
-        else if (IsOver(mNextEventRaceTime)) Pass(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
+        else if (IsOver(mNextEventRaceTime)) UpdateRace(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
         if (IsOver(mNextMastersTournamentTime))
-            Pass(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated, "Race Queue MastersTournament Update");
+            UpdateRace(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated, "Race Queue MastersTournament Update");
 
         if (!isNotifyActive) return;
         if (isNotifyTimeOld) SetTournamentNotifyState(TournamentNotifyState.NotSet);
@@ -213,7 +213,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private bool IsOver(DateTime start) => mIsClockSetBack || Now >= start;
 
-    private void Pass(GameModes mode, Action update, Action? listeners, string note)
+    private void UpdateRace(GameModes mode, Action update, Action? listeners, string note)
     {
         if (queuedMode == mode && !mIsClockSetBack) GoToRace();
         update();
@@ -288,11 +288,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         App.instance.carRenderManager?.CleanupTextureCache(null);
         App.instance.memoryManager?.ResetWarningCount();
         var next = EGameState.MultiplayerMatchmaking;
-        var place = Game.instance.player.playerChampionshipData;
-        if (Mode == GameModes.Championship && !place.currentSeriesOnlineEnabled && place.GetCurrentRace() is { } circuit)
+        var progress = Game.instance.player.playerChampionshipData;
+        if (Mode == GameModes.Championship && !progress.currentSeriesOnlineEnabled && progress.GetCurrentRace() is { } circuit)
         {
-            MultiplayerGame.LoadDataForCircuit(circuit, place.currentChampionship!.RaceLength, place.currentChampionship.Ruleset);
-            place.GoRacing();
+            MultiplayerGame.LoadDataForCircuit(circuit, progress.currentChampionship!.RaceLength, progress.currentChampionship.Ruleset);
+            progress.GoRacing();
             Game.instance.teamManager.ClearTeams();
             next = EGameState.LocalSimMatchmakingState;
         }
@@ -318,7 +318,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         PostRaceRewards.ShowPendingResult(() =>
         {
             mOnRaceFeePaidAction = onPaid;
-            BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, waits: true, priority: PlayFabUtils.Priority.High);
+            BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, blocksInput: true, priority: PlayFabUtils.Priority.High);
             // Another event may have begun since the schedule was loaded. The player sees it while he waits, or after the backend has refused.
             if (gameMode == GameModes.Event) Game.instance.eventManager.TryUpdateData(true);
             if (gameMode == GameModes.Exhibition) Game.instance.userDataManager.exhibitionData.Index = Game.instance.titleDataManager.GetDailyIndex();
@@ -335,7 +335,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private void OnPayForRaceCallback(PayForRaceResult result)
     {
-        Take(result);
+        ApplyPayment(result);
         if (result.UsingBannedStrats)
         {
             // The ban is newer than what the game knows.
@@ -360,7 +360,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             GenericConfirmationDialogBox.ShowMessage(Texts.RaceCancelledTitle, Texts.EarlierFeeReturned, Texts.Ok, GetRaceRefund);
     }
 
-    private static void Take(PayForRaceResult result)
+    private static void ApplyPayment(PayForRaceResult result)
     {
         Game.instance.raceQueueManager.paidFee = result.Fee;
         Game.instance.financeManager.ParsePlayerRewardResult(result);
@@ -371,12 +371,12 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         if (isInQueue) return;
         mOnRaceFeePaidAction = null;
-        BackendCalls.Send(server => server.Championship_RefundRaceFees(), OnGetRaceRefundCallback, waits: true);
+        BackendCalls.Send(server => server.Championship_RefundRaceFees(), OnGetRaceRefundCallback, blocksInput: true);
     }
 
     private void OnGetRaceRefundCallback(PayForRaceResult result)
     {
-        Take(result);
+        ApplyPayment(result);
         (var waiting, mOnRaceFeePaidAction) = (mOnRaceFeePaidAction, null);
         waiting?.Invoke();
     }

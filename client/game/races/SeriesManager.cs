@@ -47,7 +47,7 @@ public sealed class SeriesManager
     private List<int>? GetPay(string id) => mData?.PerRacePayments.Find(entry => entry.Id == id)?.Pay;
 
     public List<int>? GetPerRacePayments(ChampionshipData championship) => GetPay(championship.PerRacePaymentID);
-    public List<int>? GetPerRacePayments(EventChampionshipData held, SeriesData series) => held.perRacePayment.Length > 0 ? GetPay(held.perRacePayment) : GetPerRacePayments(series);
+    public List<int>? GetPerRacePayments(EventChampionshipData eventData, SeriesData series) => eventData.perRacePayment.Length > 0 ? GetPay(eventData.perRacePayment) : GetPerRacePayments(series);
     public List<int>? GetPerRacePayments(SeriesData series) => GetPay(series.ExPerRacePayment);
 
     /// <param name="position">Counted from 1.</param>

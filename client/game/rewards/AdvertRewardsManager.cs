@@ -36,17 +36,17 @@ public sealed class AdvertRewardsManager
     public bool CanWatchAdvert() => IsAnyAdRewardAvailable() && !IsQueued;
 
     /// <summary>Shows the next advert and collects its reward.</summary>
-    /// <param name="done">Gets the reward; null if there is none, for example because the player closed the advert early.</param>
-    public void WatchAndClaim(Action<Payout?> done) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched =>
+    /// <param name="onDone">Gets the reward; null if there is none, for example because the player closed the advert early.</param>
+    public void WatchAndClaim(Action<Payout?> onDone) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched =>
     {
-        if (watched) ClaimAdvertReward(GetNextAdIndex(), done);
-        else done(null);
+        if (watched) ClaimAdvertReward(GetNextAdIndex(), onDone);
+        else onDone(null);
     });
 
-    private void ClaimAdvertReward(int index, Action<Payout?> done) => BackendCalls.Send(server => server.Retention_OnRewardAdvertWatched(new() { adIndex = index }), reply =>
+    private void ClaimAdvertReward(int index, Action<Payout?> onDone) => BackendCalls.Send(server => server.Retention_OnRewardAdvertWatched(new() { adIndex = index }), reply =>
     {
         (playerData ??= new()).adIndex = reply.adIndex;
         playerData.nextResetTimeUTCMS = reply.nextResetTimeUTCMS;
-        done(reply.claimed ? Payout.Apply(reply.rewards, TallyhornManager.VCEarningEvent.AdRewards) : null);
-    }, () => done(null), waits: true);
+        onDone(reply.claimed ? Payout.Apply(reply.rewards, TallyhornManager.VCEarningEvent.AdRewards) : null);
+    }, () => onDone(null), blocksInput: true);
 }

@@ -30,11 +30,11 @@ public sealed class DailyLoginManager
 
     public bool CanCheckStatus(bool force) => force || mLastCheck < 0 || Clock.Time - mLastCheck >= checkIntervalSec;
 
-    public void TryCheckStatus(bool force = false, Action? done = null)
+    public void TryCheckStatus(bool force = false, Action? onDone = null)
     {
         if (!CanCheckStatus(force)) return;
         mLastCheck = Clock.Time;
-        var answered = Game.instance.popupNotificationQueue.Expect() + done;
+        var onAnswered = Game.instance.popupNotificationQueue.Expect() + onDone;
         BackendCalls.Send(server => server.DailyLogin_CheckStatus(), status =>
         {
             mData = status;
@@ -42,12 +42,12 @@ public sealed class DailyLoginManager
             if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager?.TryGetCachedDialog<DailyLoginDialogBox>()?.IsActive() == true) ShowRewards();
             else if (status.readyToClaim && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
                 Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.DailyLogin);
-            answered();
-        }, answered);
+            onAnswered();
+        }, onAnswered);
     }
 
-    /// <param name="done">Gets the reward; null if it couldn't be collected.</param>
-    public void Claim(Action<Payout?> done)
+    /// <param name="onDone">Gets the reward; null if it couldn't be collected.</param>
+    public void Claim(Action<Payout?> onDone)
     {
         BackendCalls.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentDailyIndex ?? 0 }), reply =>
         {
@@ -55,15 +55,15 @@ public sealed class DailyLoginManager
             if (!reply.claimed)
             {
                 // The reward was collected elsewhere, or a new day has begun meanwhile. The reply doesn't say which, so ask for the status again.
-                TryCheckStatus(true, () => done(null));
+                TryCheckStatus(true, () => onDone(null));
                 return;
             }
             var payout = reply.reward is { } reward ? Payout.Apply(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Free) : null;
             mData ??= new();
             (mData.readyToClaim, mData.claimedDay) = (false, true);
             (mData.currentDailyIndex, mData.lastCollectedTimeUTCMS) = (reply.currentDailyIndex, reply.lastCollectedTimeUTCMS);
-            done(payout);
-        }, () => done(null), waits: true);
+            onDone(payout);
+        }, () => onDone(null), blocksInput: true);
     }
 
     /// <summary>The state of a day's second reward, for watching an advert. There are none unless a published configuration brings some.</summary>
@@ -77,19 +77,19 @@ public sealed class DailyLoginManager
 
     public static bool HasAdRewards => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.AdsDailyLogin);
 
-    /// <param name="done">Gets the reward; null if there is none, for example because the player closed the advert early.</param>
-    public void WatchAndClaim(Action<Payout?> done) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched =>
+    /// <param name="onDone">Gets the reward; null if there is none, for example because the player closed the advert early.</param>
+    public void WatchAndClaim(Action<Payout?> onDone) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched =>
     {
         if (!watched)
         {
-            done(null);
+            onDone(null);
             return;
         }
         BackendCalls.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentAdsDailyIndex ?? 0, path = DailyLoginPathType.Ad }), reply =>
         {
             mData!.currentAdsDailyIndex = reply.currentDailyAdsIndex;
-            done(reply is { claimed: true, reward: { } reward } ? Payout.Apply(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Ad) : null);
-        }, () => done(null), waits: true);
+            onDone(reply is { claimed: true, reward: { } reward } ? Payout.Apply(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Ad) : null);
+        }, () => onDone(null), blocksInput: true);
     });
 
     public DailyLoginFreeRewardState GetFreeRewardState(int day) => mData is not { } status ? DailyLoginFreeRewardState.Normal

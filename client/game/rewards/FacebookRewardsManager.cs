@@ -56,10 +56,10 @@ public sealed class FacebookRewardsManager
         Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount);
     });
 
-    /// <param name="done">Gets the reward; null if it couldn't be collected.</param>
-    public void ClaimRewardPlayFab(Action<Payout?> done) => BackendCalls.Send(server => server.Retention_ClaimFacebookLinkReward(), reply =>
+    /// <param name="onDone">Gets the reward; null if it couldn't be collected.</param>
+    public void ClaimRewardPlayFab(Action<Payout?> onDone) => BackendCalls.Send(server => server.Retention_ClaimFacebookLinkReward(), reply =>
     {
         if (reply.claimed) User.hasPreviouslyLinkedFacebook = true;
-        done(reply.claimed ? Payout.Apply(reply.rewards, TallyhornManager.VCEarningEvent.FacebookLinkRewards) : null);
-    }, () => done(null), waits: true);
+        onDone(reply.claimed ? Payout.Apply(reply.rewards, TallyhornManager.VCEarningEvent.FacebookLinkRewards) : null);
+    }, () => onDone(null), blocksInput: true);
 }

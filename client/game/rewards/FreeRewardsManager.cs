@@ -21,14 +21,14 @@ public sealed class FreeRewardsManager
     public static IReadOnlyList<GlobalPlayerReward> GetRewards() =>
         Game.instance.retentionRewards.rewardsData?.freeRewards.GetValueOrDefault($"{Game.instance.player.playerChampionshipData.currentSeriesID}")?.rewards ?? [];
 
-    /// <param name="done">Gets the reward; null if it couldn't be collected.</param>
-    public void ClaimFreeReward(Action<Payout?> done) => BackendCalls.Send(server => server.Retention_ClaimFreeReward(), reply =>
+    /// <param name="onDone">Gets the reward; null if it couldn't be collected.</param>
+    public void ClaimFreeReward(Action<Payout?> onDone) => BackendCalls.Send(server => server.Retention_ClaimFreeReward(), reply =>
     {
         var payout = reply.claimed ? Payout.Apply(reply.rewards, TallyhornManager.VCEarningEvent.FreeRewards) : null;
         (playerData ??= new()).nextCollectTimeUTCMS = reply.nextCollectTimeUTCMS;
         foreach (var driver in reply.WillRenew ?? [])
             if (Game.instance.inventoryManager.GetDriverCard(driver) is { } card) card.state.Renew = true;
         if (reply.DriverCooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(reply.DriverCooldown);
-        done(payout);
-    }, () => done(null), waits: true);
+        onDone(payout);
+    }, () => onDone(null), blocksInput: true);
 }

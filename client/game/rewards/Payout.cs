@@ -84,14 +84,14 @@ public sealed class Payout
     /// <summary>Offers a reward to those that store rewards: the first that accepts its type keeps it.</summary>
     private void Add(GlobalPlayerResult reward, Reason? reason)
     {
-        var look = LookOf(reward);
+        var look = CosmeticOf(reward);
         var isNew = look is { } one && !User.IsCosmeticOwned(one.Type, one.Id);
         if (Game.instance.financeManager.TryAddRewardResult_Finances(reward, reason)) _gained[(int)reward.rewardType] += reward.rewardValue;
         else if (User.TryAddRewardResult_DevCurrency(reward)) _materials[reward.rewardType - GlobalPlayerReward.RewardType.Material_Common1] += reward.rewardValue;
-        else if ((User.TryAddRewardResult_Cosmetics(reward) || User.vehicleOwnership.TryAddRewardResult_Liveries(reward)) && isNew) Note(look!.Value);
+        else if ((User.TryAddRewardResult_Cosmetics(reward) || User.vehicleOwnership.TryAddRewardResult_Liveries(reward)) && isNew) AddCosmetic(look!.Value);
     }
 
-    private static (CosmeticType Type, string Id)? LookOf(GlobalPlayerResult reward) => reward.rewardType switch
+    private static (CosmeticType Type, string Id)? CosmeticOf(GlobalPlayerResult reward) => reward.rewardType switch
     {
         GlobalPlayerReward.RewardType.Livery => (CosmeticType.livery, $"{reward.rewardValue}"),
         GlobalPlayerReward.RewardType.Banner => (CosmeticType.banner, reward.rewardItemID),
@@ -118,10 +118,10 @@ public sealed class Payout
         if (id.Length == 0 || User.IsCosmeticOwned(type, id)) return;
         if (type == CosmeticType.livery) User.vehicleOwnership.liveries.Add(int.Parse(id));
         else User.LocalAddCosmeticOwned(type, id);
-        Note((type, id));
+        AddCosmetic((type, id));
     }
 
-    private void Note((CosmeticType Type, string Id) look)
+    private void AddCosmetic((CosmeticType Type, string Id) look)
     {
         Looks.Add(look);
         Game.instance.player.cosmetics.QueueAddItem(look.Type, look.Id);

@@ -84,9 +84,9 @@ public sealed class SeasonPassManager
     /// <summary>The player's reward for a level; null when there is nothing for him.</summary>
     public SeasonPassReward? RewardOf(int level, SeasonPassClaimPath path)
     {
-        var place = Game.instance.player.playerChampionshipData;
+        var progress = Game.instance.player.playerChampionshipData;
         var rewards = path == SeasonPassClaimPath.Free ? mSeasonPassData!.data.freeRewards : mSeasonPassData!.data.premiumRewards;
-        return SeasonPassRules.For(rewards[level], place.currentSeriesID, (int)(place.currentChampionship?.Class ?? 0));
+        return SeasonPassRules.For(rewards[level], progress.currentSeriesID, (int)(progress.currentChampionship?.Class ?? 0));
     }
 
     private List<PlayerSeasonPassClaim> Claims(SeasonPassClaimPath path) => path == SeasonPassClaimPath.Free ? playerData!.freeClaims : playerData!.premiumClaims;
@@ -101,8 +101,8 @@ public sealed class SeasonPassManager
     public bool HasUnclaimedReward => mSeasonPassData is { state: SeasonPassData.State.Running } && playerData != null && Enumerable.Range(0, mSeasonPassData!.data.levels).Any(level =>
         GetRewardState(level, SeasonPassClaimPath.Free) == SeasonPassRewardState.ReadyToClaim || GetRewardState(level, SeasonPassClaimPath.Premium) == SeasonPassRewardState.ReadyToClaim);
 
-    /// <param name="done">Called once, with the result and the rewards.</param>
-    public void ClaimRewards(int level, SeasonPassClaimPath path, Action<SeasonPassClaimResult, Payout> done)
+    /// <param name="onDone">Called once, with the result and the rewards.</param>
+    public void ClaimRewards(int level, SeasonPassClaimPath path, Action<SeasonPassClaimResult, Payout> onDone)
     {
         var pass = mSeasonPassData!.data.id;
         BackendCalls.Send(server => server.SeasonPass_Claim(new() { seasonPassID = pass, level = level, path = (int)path }), result =>
@@ -110,11 +110,11 @@ public sealed class SeasonPassManager
             Payout.Apply(result.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
             if (result.response != ClaimResponse.Success)
             {
-                done(result, new());
+                onDone(result, new());
                 return;
             }
             Claims((SeasonPassClaimPath)result.path).Add(new() { level = result.level, timeUTCMS = new DateTimeOffset(Services.Current.Clock.UtcNow).ToUnixTimeMilliseconds() });
-            done(result, Payout.Apply(result.rewardsClaimed, TallyhornManager.VCEarningEvent.SeasonPassRewards));
-        }, () => done(new() { response = ClaimResponse.Failed_InternalError, seasonPassID = pass, level = level, path = (int)path }, new()), waits: true);
+            onDone(result, Payout.Apply(result.rewardsClaimed, TallyhornManager.VCEarningEvent.SeasonPassRewards));
+        }, () => onDone(new() { response = ClaimResponse.Failed_InternalError, seasonPassID = pass, level = level, path = (int)path }, new()), blocksInput: true);
     }
 }

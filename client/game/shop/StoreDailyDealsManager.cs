@@ -11,25 +11,25 @@ public sealed class StoreDailyDealsManager
     public bool IsReady => !mUpdating;
     private static int Today => Game.instance.titleDataManager.GetDailyIndex();
 
-    public void OnStart() => Take(Game.instance.player.loginData?.data?.StoreDeals ?? []);
+    public void OnStart() => Apply(Game.instance.player.loginData?.data?.StoreDeals ?? []);
 
-    private void Take(List<StoreDeal> deals)
+    private void Apply(List<StoreDeal> deals)
     {
         mStoreDeals = deals.FindAll(deal => deal is { ItemID.Length: > 0, StoreID.Length: > 0 });
         var tick = TitleDataManager.GetNextDailyTickTime();
         foreach (var deal in mStoreDeals) deal.RefreshTime = tick.AddDays(deal.DaysRemaining - 1);
     }
 
-    /// <param name="done">Called after the update, even if it failed and the old offers stay. Not called if an update is already running.</param>
-    public void TryUpdateData(Action? done = null)
+    /// <param name="onDone">Called after the update, even if it failed and the old offers stay. Not called if an update is already running.</param>
+    public void TryUpdateData(Action? onDone = null)
     {
         if (mUpdating) return;
         mUpdating = true;
         BackendCalls.Send(server => server.Store_GetDailyDeals(), deals =>
         {
-            if (deals.Count > 0) Take(deals);
+            if (deals.Count > 0) Apply(deals);
             Finish();
-        }, Finish, error: error =>
+        }, Finish, onError: error =>
         {
             Debug.LogWarning($"Today's deals could not be read: {error}");
             Finish();
@@ -38,7 +38,7 @@ public sealed class StoreDailyDealsManager
         void Finish()
         {
             mUpdating = false;
-            done?.Invoke();
+            onDone?.Invoke();
         }
     }
 

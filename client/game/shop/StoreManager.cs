@@ -60,7 +60,7 @@ public sealed class StoreManager
         void Answered() => mAnswers++;
     }
 
-    private void GetStoreData(string store, Action? done = null, bool insists = false) => PlayFabUtils.SendRequest(new GetStoreItemsRequest(store), reply =>
+    private void GetStoreData(string store, Action? onDone = null, bool insists = false) => PlayFabUtils.SendRequest(new GetStoreItemsRequest(store), reply =>
     {
         mSilentStores.Remove(store);
         // Remove all items of this store first, because deals that have ended are missing from its answer.
@@ -69,14 +69,14 @@ public sealed class StoreManager
         // The default store's items come first, whichever answer came last.
         foreach (var (section, list) in mStoreItems) mStoreItems[section] = [.. list.OrderBy(item => item.storeID != ShopRules.DefaultStore)];
         Changed?.Invoke();
-        done?.Invoke();
+        onDone?.Invoke();
     }, insists ? null : error =>
     {
         Debug.LogWarning($"The store could not be read: {error}");
         mSilentStores.Add(store);
         mNextRefreshTime = Now.AddSeconds(RetrySeconds);
         Changed?.Invoke();
-        done?.Invoke();
+        onDone?.Invoke();
     });
 
     private void Add(Career.StoreItem entry, string store)
@@ -130,7 +130,7 @@ public sealed class StoreManager
     public void RefreshStoreScreen() => Changed?.Invoke();
 
     /// <summary>Two presses are one purchase. The answer brings the balances and everything that was bought.</summary>
-    public void PurchaseItem(StoreItem item, Action<Payout>? bought = null)
+    public void PurchaseItem(StoreItem item, Action<Payout>? onBought = null)
     {
         if (mIsBuying) return;
         mIsBuying = true;
@@ -144,23 +144,23 @@ public sealed class StoreManager
                 if (payout.Currencies[(int)type] is > 0 and var amount) TallyhornManager.OnVirtualCurrencyEarningEvent(item, type, amount);
             dailyDeals.MarkPurchased(item);
             Changed?.Invoke();
-            bought?.Invoke(payout);
+            onBought?.Invoke(payout);
         }, error =>
         {
             mIsBuying = false;
             // The price has probably changed, or the deal has ended. Load the store again to see what is for sale now.
             if (error.Code is BackendErrorCode.WrongPrice or BackendErrorCode.ItemNotFound or BackendErrorCode.InvalidRequest or BackendErrorCode.InsufficientFunds && UIManager.InstanceExists)
-                GetStoreData(item.storeID, () => AskAgain(item, bought));
+                GetStoreData(item.storeID, () => AskAgain(item, onBought));
             else
             {
                 PlayFabUtils.OnErrorCallback(error);
                 Load();
             }
-        }, waits: true);
+        }, blocksInput: true);
     }
 
     /// <summary>Call when a purchase has failed without being paid. If the item is still for sale, offers it at its new price.</summary>
-    private void AskAgain(StoreItem before, Action<Payout>? bought)
+    private void AskAgain(StoreItem before, Action<Payout>? onBought)
     {
         var dialogs = UIManager.instance.dialogBoxManager;
         if (GetStoreItem(before.itemId) is not { } item || item.price == before.price || !StoreShelves.IsAvailable(item))
@@ -175,7 +175,7 @@ public sealed class StoreManager
         {
             var (wallet, (currency, price)) = (Game.instance.financeManager, item.price);
             var missing = price - wallet.Get(currency);
-            if (missing <= 0) PurchaseItem(item, bought);
+            if (missing <= 0) PurchaseItem(item, onBought);
             else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing);
             else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show(missing);
         }

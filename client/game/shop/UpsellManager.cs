@@ -21,7 +21,7 @@ public sealed class UpsellManager
         None, StarterPacks, ClassicCars, Liveries, DailyDeals, PromotionDeal, SixtiesCar, DailyBundles, ConvertBundles, LiveryBundles,
     }
 
-    private const int MostTries = 3;
+    private const int MaxTries = 3;
 
     private static readonly Dictionary<ItemType, Sections[]> SectionsOf = new()
     {
@@ -80,7 +80,7 @@ public sealed class UpsellManager
     public Sections GetUpsellSection(bool boot)
     {
         if (Game.instance.titleDataManager.UpsellPriorities?.GetValueOrDefault(boot ? "Boot" : "Post Race") is not { Count: > 0 } groups) return Sections.Count;
-        for (var attempt = 0; attempt < MostTries; attempt++)
+        for (var attempt = 0; attempt < MaxTries; attempt++)
         {
             mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % groups.Count;
             var group = groups[mUpsellData.lastUpsellIndex];

@@ -100,8 +100,8 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         {
             var race = Json.Read<ChampionshipRaceData>(reply.Data[ChampionshipRaceDataKey]);
             if (race.GameMode < 0) throw new KeyNotFoundException("It doesn't say which kind of race it was.");
-            var place = Game.instance.player.playerChampionshipData;
-            place.raceIndex = race.RaceIndex;
+            var progress = Game.instance.player.playerChampionshipData;
+            progress.raceIndex = race.RaceIndex;
             Client.data.SetGameMode((GameModes)race.GameMode);
             EnterStatus(MatchmakingStatus.Finished_Success_JoinQueue);
         }

@@ -59,7 +59,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
             {
                 if (!IsLeft && !MultiplayerClient.instance.network.IsTarget(address)) App.instance.RestartGame(false, true);
             });
-        }, error: MatchStage.TellLogout);
+        }, onError: MatchStage.TellLogout);
     }
 
     public override void SimulationUpdate()

@@ -17,12 +17,12 @@ public sealed class EndTournamentRewards
         if (Services.Current.Clock.UtcNow >= mLooksAgain) CheckForTournamentResults();
     }
 
-    /// <param name="done">Hears whether there is something to collect.</param>
-    public void CheckForTournamentResults(Action<bool>? done = null)
+    /// <param name="onDone">Hears whether there is something to collect.</param>
+    public void CheckForTournamentResults(Action<bool>? onDone = null)
     {
         if (mIsRunning) return;
         (mIsRunning, mLooksAgain) = (true, DateTime.MaxValue);
-        var answered = Game.instance.popupNotificationQueue.Expect();
+        var onAnswered = Game.instance.popupNotificationQueue.Expect();
         BackendCalls.Send(server => server.Tournament_GetResults(), ended =>
         {
             results = ended;
@@ -44,19 +44,19 @@ public sealed class EndTournamentRewards
         void Finish(bool found)
         {
             mIsRunning = false;
-            answered();
-            done?.Invoke(found);
+            onAnswered();
+            onDone?.Invoke(found);
         }
     }
 
-    /// <param name="done">Gets the prizes; null if they couldn't be collected.</param>
-    public void CollectTournamentEndAwards(Action<Payout?> done) => BackendCalls.Send(
+    /// <param name="onDone">Gets the prizes; null if they couldn't be collected.</param>
+    public void CollectTournamentEndAwards(Action<Payout?> onDone) => BackendCalls.Send(
         server => server.Tournament_CollectRewards(new() { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 }), reply =>
         {
             results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;
             var prizes = Payout.Apply(reply);
             for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
                 if (prizes.Currencies[(int)type] is > 0 and var amount) TallyhornManager.OnVirtualCurrencyEarningEvent(TallyhornManager.VCEarningEvent.TournamentRewards, type, amount);
-            done(prizes);
-        }, () => done(null), waits: true);
+            onDone(prizes);
+        }, () => onDone(null), blocksInput: true);
 }

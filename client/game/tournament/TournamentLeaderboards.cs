@@ -27,35 +27,35 @@ public sealed class TournamentLeaderboards
     public Board ShownFriends => IsNewerShown ? Friends : PreviousFriends;
     public bool isRunning => mRequests.isRunning;
 
-    /// <param name="done">Called once, with whether the boards are there; at once, with false, if they are already being loaded.</param>
-    public void GetLeaderboardsAsync(Action<bool>? done)
+    /// <param name="onDone">Called once, with whether the boards are there; at once, with false, if they are already being loaded.</param>
+    public void GetLeaderboardsAsync(Action<bool>? onDone)
     {
         if (isRunning)
         {
-            done?.Invoke(false);
+            onDone?.Invoke(false);
             return;
         }
-        mRequests.Begin(done);
+        mRequests.Begin(onDone);
         var (current, previous) = (new Board(), new Board());
         mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
         {
             current.Rows = Leaderboards.FillLeaderboardTable(reply);
             if (reply.Version == mVersion + 1) (Previous, PreviousFriends) = (Current, Friends);
             (Current, mVersion) = (current, reply.Version);
-            Surround(current, null);
-            AskFriends(null, friends => Friends = friends);
+            FetchAroundPlayer(current, null);
+            FetchFriends(null, friends => Friends = friends);
             if (reply.Version < 1) return;
             mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
             {
                 previous.Rows = Leaderboards.FillLeaderboardTable(last);
                 Previous = previous;
             });
-            Surround(previous, reply.Version - 1);
-            AskFriends(reply.Version - 1, friends => PreviousFriends = friends);
+            FetchAroundPlayer(previous, reply.Version - 1);
+            FetchFriends(reply.Version - 1, friends => PreviousFriends = friends);
         });
     }
 
-    private void AskFriends(int? version, Action<Board> then)
+    private void FetchFriends(int? version, Action<Board> then)
     {
         var board = new Board();
         mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: version, FriendsOnly: true), reply =>
@@ -67,7 +67,7 @@ public sealed class TournamentLeaderboards
     }
 
     /// <summary>The player's own row, and how many there are.</summary>
-    private void Surround(Board board, int? version)
+    private void FetchAroundPlayer(Board board, int? version)
     {
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.Own = reply.Leaderboard.FirstOrDefault());
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: BoardConventions.CountId, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
@@ -92,7 +92,7 @@ public sealed class TournamentLeaderboards
             rows[i - 1] = rows[i - 1] with { IsEqual = true };
             rows[i] = rows[i] with { IsEqual = true, Position = rows[i - 1].Position };
         }
-        if (board.Own is { } own) Leaderboards.AddPlayer(rows, Row(own));
+        if (board.Own is { } ownEntry) Leaderboards.AddPlayer(rows, Row(ownEntry));
         return rows;
     }
 }

@@ -115,14 +115,14 @@ public sealed class TournamentManager
             RosterID = (RosterID + 1) % Math.Max(1, mTournamentRosterData.Length);
         }
         mActive = CountdownDays == 0;
-        TellOfDay();
+        ShowDayNotice();
     }
 
     /// <summary>
     /// Updates the open page for the new day, as soon as the backend has answered
     /// all requests: many pages show what has changed, like the shop's goods.
     /// </summary>
-    private static void TellOfDay()
+    private static void ShowDayNotice()
     {
         if (UIManager.InstanceExists) Game.instance.RunRoutine(Steps());
         static IEnumerator<Wait> Steps()
@@ -149,7 +149,7 @@ public sealed class TournamentManager
             Game.instance.seasonPassManager.TryUpdateSeasonPassData(true);
             Game.instance.titleDataManager.TryUpdateT7Data(true);
             Game.instance.newsManager.RefreshHeadline();
-            TellOfDay();
+            ShowDayNotice();
         }
         if (!reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_STORE_DATA, out text)) return;
         var (longBefore, shortBefore) = (longStore?.storeID, shortStore?.storeID);
@@ -227,7 +227,7 @@ public sealed class TournamentManager
     public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? BracketOn(Boards.Shown) : null;
 
     private TournamentLeaderboardRewardData? BracketOn(LeaderboardTables.Board board) =>
-        board.Own is { StatValue: > 0 } own ? GetLeaderboardRewardTier(own.Position, board.Count) : null;
+        board.Own is { StatValue: > 0 } ownEntry ? GetLeaderboardRewardTier(ownEntry.Position, board.Count) : null;
 
     /// <param name="playerPos">Counted from 0.</param>
     public TournamentLeaderboardRewardData? GetLeaderboardRewardTier(int playerPos, int leaderboardCount) =>

@@ -90,11 +90,11 @@ public sealed class CarStatsTraits
     public void UpdateTraits()
     {
         // In lists, traits that compare the two cars come first.
-        statsTraits = [.. Of(mCar).OrderBy(trait => trait.betterCar == null)];
-        otherCarTraits = Of(mTeammate);
+        statsTraits = [.. TraitsOf(mCar).OrderBy(trait => trait.betterCar == null)];
+        otherCarTraits = TraitsOf(mTeammate);
     }
 
-    private List<StatsTrait> Of(Car car)
+    private List<StatsTrait> TraitsOf(Car car)
     {
         var found = new List<StatsTrait>();
         car.traits.CalculateTraitIds(mTempTraitIds);
@@ -102,7 +102,7 @@ public sealed class CarStatsTraits
         return found;
     }
 
-    private int Own(BonusType bonus) => Sum(statsTraits, mCar, bonus);
+    private int OwnBonus(BonusType bonus) => Sum(statsTraits, mCar, bonus);
 
     private static int Sum(List<StatsTrait> traits, Car car, BonusType bonus)
     {
@@ -114,11 +114,11 @@ public sealed class CarStatsTraits
     }
 
     public int GetStatsTraitModifier(DriverStat stat) =>
-        Own(StatsTraitBonus.OfDriverStat(stat)) + Sum(otherCarTraits, mTeammate, StatsTraitBonus.OfTeamMateStat(stat));
+        OwnBonus(StatsTraitBonus.OfDriverStat(stat)) + Sum(otherCarTraits, mTeammate, StatsTraitBonus.OfTeamMateStat(stat));
 
-    public int GetStatsTraitModifier(CarStat stat) => Own(StatsTraitBonus.OfCarStat(stat));
-    public int GetTraitsModifierInt(BonusType bonus) => Own(bonus);
-    public float GetTraitsModifierFloat(BonusType bonus) => Own(bonus);
+    public int GetStatsTraitModifier(CarStat stat) => OwnBonus(StatsTraitBonus.OfCarStat(stat));
+    public int GetTraitsModifierInt(BonusType bonus) => OwnBonus(bonus);
+    public float GetTraitsModifierFloat(BonusType bonus) => OwnBonus(bonus);
 
     public void GetTraitsModifierList(CarStat stat, List<TraitModifiers> list)
     {

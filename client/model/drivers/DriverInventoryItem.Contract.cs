@@ -93,8 +93,8 @@ public sealed partial class DriverInventoryItem
         || !Unlocks.IsUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class));
 
     /// <summary>Whether the player can't sign this driver on any terms.</summary>
-    public bool WillDriverNotSign() => WillDriverNotSign(Place.currentSeriesID, (int)Place.highestClass);
-    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    public bool WillDriverNotSign() => WillDriverNotSign(CareerProgress.currentSeriesID, (int)CareerProgress.highestClass);
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     /// <summary>Whether no contract talks are under way with this copy of the card.</summary>
     public bool CanBeSafelyRemoved() => dealPoint == 0 && mState.DealOffer.Count == 0;

@@ -135,25 +135,25 @@ public sealed class CustomEngineManager
 
     // ---- Asking the backend ----
 
-    public void BuildEngineUpgrade(int column, int index, Action? done = null) => Call(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }), done);
+    public void BuildEngineUpgrade(int column, int index, Action? onDone = null) => Call(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }), onDone);
     public void RushEngineUpgrade() => Call(server => server.CustomEngine_Rush(), () => mRushedUntil = Clock.RealTime + RushSeconds);
 
-    public void TryAndFinishBuild(Action? done = null)
+    public void TryAndFinishBuild(Action? onDone = null)
     {
         mUpdateBlocked = true;
-        Call(server => server.CustomEngine_TryFinishBuild(), done);
+        Call(server => server.CustomEngine_TryFinishBuild(), onDone);
     }
 
-    public void SetEngineTrait(int slot, int trait, Action? done = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot, traitID = trait }), done);
-    public void RemoveEngineTrait(int slot, Action? done = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot }), done);
-    public void SetEngineMode(int car, int slot, int mode, Action? done = null) => Call(server => server.CustomEngine_SetMode(new() { CarId = car, index = slot, mode = mode }), done);
-    public void SetEngineName(string name, Action done, Action<BackendError> refused) => Call(server => server.CustomEngine_SetName(new() { Name = name }), done, refused);
-    public void SetEngineColour(int colour1, int colour2, Action? done = null) => Call(server => server.CustomEngine_SetColour(new() { Colour1 = colour1, Colour2 = colour2 }), done);
-    public void MarkAsSeen(Action? done = null) => Call(server => server.CustomEngine_MarkAsSeen(), done);
+    public void SetEngineTrait(int slot, int trait, Action? onDone = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot, traitID = trait }), onDone);
+    public void RemoveEngineTrait(int slot, Action? onDone = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot }), onDone);
+    public void SetEngineMode(int car, int slot, int mode, Action? onDone = null) => Call(server => server.CustomEngine_SetMode(new() { CarId = car, index = slot, mode = mode }), onDone);
+    public void SetEngineName(string name, Action onDone, Action<BackendError> onRefused) => Call(server => server.CustomEngine_SetName(new() { Name = name }), onDone, onRefused);
+    public void SetEngineColour(int colour1, int colour2, Action? onDone = null) => Call(server => server.CustomEngine_SetColour(new() { Colour1 = colour1, Colour2 = colour2 }), onDone);
+    public void MarkAsSeen(Action? onDone = null) => Call(server => server.CustomEngine_MarkAsSeen(), onDone);
     public void ResetCustomEngine() => Call(server => server.CustomEngine_Reset());
-    public void ResetCustomEngine(int tournamentID, int rosterID, Action? done = null) => Call(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = rosterID }), done);
+    public void ResetCustomEngine(int tournamentID, int rosterID, Action? onDone = null) => Call(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = rosterID }), onDone);
 
-    private void Call(Func<IServerFunctions, CustomEngineResponse> function, Action? done = null, Action<BackendError>? error = null) => BackendCalls.Send(function, (result, name) =>
+    private void Call(Func<IServerFunctions, CustomEngineResponse> function, Action? onDone = null, Action<BackendError>? onError = null) => BackendCalls.Send(function, (result, name) =>
     {
         if (result.Engine != null) SetCustomEngine(result.Engine);
         BackendCalls.Settle(name, result.MN, result.PT);
@@ -161,7 +161,7 @@ public sealed class CustomEngineManager
         if (result.DC != null) Game.instance.userDataManager.SetDevCurrency(result.DC);
         Game.instance.player.team.RefreshTraits();
         mUpdateBlocked = false;
-        done?.Invoke();
+        onDone?.Invoke();
         Changed?.Invoke();
-    }, () => mUpdateBlocked = false, waits: true, error: error);
+    }, () => mUpdateBlocked = false, blocksInput: true, onError: onError);
 }

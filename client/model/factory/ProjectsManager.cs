@@ -10,11 +10,11 @@ public sealed class ProjectsManager
     public void Setup(HeadquartersData inData)
     {
         mData = inData;
-        TellFinishedProject();
+        ShowFinishedProject();
     }
 
     /// <summary>A project may end while the game is closed, so the device remembers that one was running.</summary>
-    private void TellFinishedProject()
+    private void ShowFinishedProject()
     {
         var (queue, notice) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.ProjectFinished);
         if (IsBuilding() == (Preferences.GetInt(PreferenceKeys.HasProject) == 1)) return;

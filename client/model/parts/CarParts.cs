@@ -20,14 +20,14 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
     public List<Part> Car1 => data.Car1;
     public List<Part> Car2 => data.Car2;
 
-    private List<Part> Of(int car) => car == 0 ? Car1 : Car2;
+    private List<Part> PartsOf(int car) => car == 0 ? Car1 : Car2;
     private static int Slot(int car) => car == 0 ? 0 : 1;
 
     public override int GetCarStat(CarStat stat, int car_index)
     {
         var sum = 0;
         var preview = mPreviewParts[Slot(car_index)];
-        foreach (var fitted in Of(car_index))
+        foreach (var fitted in PartsOf(car_index))
         {
             var part = preview?.partType == fitted.partType ? preview : fitted;
             sum += stat switch { CarStat.Performance => part.performance, CarStat.Reliability => part.reliability, _ => 0 };
@@ -35,7 +35,7 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
         return sum;
     }
 
-    public Part? GetPart(int car_index, int part_type) => car_index is 0 or 1 ? Of(car_index).ElementAtOrDefault(part_type) : null;
+    public Part? GetPart(int car_index, int part_type) => car_index is 0 or 1 ? PartsOf(car_index).ElementAtOrDefault(part_type) : null;
     public Part? GetPart(int car_index, PartType part_type) => GetPart(car_index, (int)part_type);
 
     public void SwapParts(int part_type)
@@ -46,7 +46,7 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
 
     public void FitPart(int car_index)
     {
-        if (car_index is 0 or 1 && mPreviewParts[car_index] is { } part) Of(car_index)[(int)part.partType] = part;
+        if (car_index is 0 or 1 && mPreviewParts[car_index] is { } part) PartsOf(car_index)[(int)part.partType] = part;
         OnPartFitted();
     }
 
@@ -70,7 +70,7 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
     public (Part Part, int Car)? EngineerImprovedPart()
     {
         for (var car = 0; car < Team.CAR_COUNT; car++)
-            if (Of(car).Find(part => part.engineerImprovedStat != CarStat.Count) is { } part) return (part, car);
+            if (PartsOf(car).Find(part => part.engineerImprovedStat != CarStat.Count) is { } part) return (part, car);
         return null;
     }
 

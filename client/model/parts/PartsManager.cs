@@ -34,7 +34,7 @@ public sealed class PartsManager
             SetPartsData(Game.instance.userDataManager.GetData<PartsData>(UserDataManager.PARTS));
             isReady = true;
         }
-        else Call(server => server.Parts_AddBasicParts(), () => isReady = true, waits: false);
+        else Call(server => server.Parts_AddBasicParts(), () => isReady = true, blocksInput: false);
     }
 
     private static int EngineerPreview(CarStat stat)
@@ -48,7 +48,7 @@ public sealed class PartsManager
     public void OnTitleDataLoaded()
     {
         if (!isReady || partsData.Version >= Game.instance.titleDataManager.balanceDataTable.partsVersion) return;
-        Call(server => server.Parts_MigrateParts(), () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated), waits: false);
+        Call(server => server.Parts_MigrateParts(), () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated), blocksInput: false);
     }
 
     public void SetPartsData(PartsData parts_data) => (partsData, mCarParts) = (parts_data, null);
@@ -132,7 +132,7 @@ public sealed class PartsManager
     public void SwapCarParts(PartType car_part)
     {
         if (car_part >= PartType.Count) return;
-        Call(server => server.Parts_SwapParts(new() { PartId = (int)car_part }), waits: false, failed: () =>
+        Call(server => server.Parts_SwapParts(new() { PartId = (int)car_part }), blocksInput: false, onFailed: () =>
         {
             carParts.SwapParts((int)car_part);
             Game.instance.player.team.RefreshTraits();
@@ -157,12 +157,12 @@ public sealed class PartsManager
         Call(server => server.Parts_RecycleNewPart(new() { Part = part, SwapParts = swap_parts }));
     }
 
-    public void BuildPart(PartType part, Action? done = null) => Call(server => server.Parts_BuildPart(new() { PartId = (int)part }), done);
-    public void LevelUpPart(PartType part, int number_of_levels, Action? done = null) =>
-        Call(server => server.Parts_LevelUpPart(new() { PartId = (int)part, NumberOfLevels = number_of_levels }), done);
+    public void BuildPart(PartType part, Action? onDone = null) => Call(server => server.Parts_BuildPart(new() { PartId = (int)part }), onDone);
+    public void LevelUpPart(PartType part, int number_of_levels, Action? onDone = null) =>
+        Call(server => server.Parts_LevelUpPart(new() { PartId = (int)part, NumberOfLevels = number_of_levels }), onDone);
     public void RushPart(PartType part, bool watch_ad) => Call(server => server.Parts_RushPart(new() { PartId = (int)part, WatchAd = watch_ad }));
 
-    public void EngineerImprovePart(Action? failed = null)
+    public void EngineerImprovePart(Action? onFailed = null)
     {
         var marked = carParts.EngineerImprovedPart();
         isImprovingPart = true;
@@ -170,17 +170,17 @@ public sealed class PartsManager
         {
             PartId = (int)(marked?.Part.partType ?? PartType.Count), CarIndex = marked?.Car ?? 0,
             IsPerformance = marked?.Part.engineerImprovedStat is null or CarStat.Performance,
-        }), failed: failed);
+        }), onFailed: onFailed);
     }
 
-    private void Call(Func<IServerFunctions, PlayfabPartsResult> function, Action? done = null, bool waits = true, Action? failed = null) => BackendCalls.Send(function, (result, name) =>
+    private void Call(Func<IServerFunctions, PlayfabPartsResult> function, Action? onDone = null, bool blocksInput = true, Action? onFailed = null) => BackendCalls.Send(function, (result, name) =>
     {
         isImprovingPart = false;
         Take(result, name);
-        done?.Invoke();
+        onDone?.Invoke();
     }, () =>
     {
         (isImprovingPart, mIsRecyclingNewPart) = (false, false);
-        failed?.Invoke();
-    }, waits);
+        onFailed?.Invoke();
+    }, blocksInput);
 }

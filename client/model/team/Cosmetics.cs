@@ -56,7 +56,7 @@ public sealed class PlayerCareerRewards
         }
         collectedTokens = Payout.Apply(new PlayerRewardResult { PT = collected.PT });
         inAction?.Invoke(true);
-    }, () => inAction?.Invoke(false), waits: true);
+    }, () => inAction?.Invoke(false), blocksInput: true);
 }
 
 /// <summary>Cosmetic items that the player has got since the game was started and hasn't tried on yet. Pages mark them as new.</summary>

@@ -34,8 +34,8 @@ public sealed class OpponentTeam : Team
         facebookImage = Game.instance.player.profileManager?.AssignProfileImage(data.avatar);
         DrawProfile(random);
         var known = Math.Max(0, Array.FindIndex(Rivals.All, rival => rival.Name == data.teamName));
-        var place = Game.instance.player.playerChampionshipData;
-        SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.career).Livery(place.currentSeries!, place.currentChampionship!, known));
+        var progress = Game.instance.player.playerChampionshipData;
+        SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.career).Livery(progress.currentSeries!, progress.currentChampionship!, known));
         simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[known]);
         AddSimulationData(simulationTeam);
         WearTeamColours();
@@ -134,9 +134,9 @@ public sealed class OpponentTeam : Team
     /// Gives the team's badge and people the colours that set it apart in
     /// this race; its cars only if <paramref name="alsoOnCars"/> is set.
     /// </summary>
-    public void Wear(string sign, TeamColor colours, bool alsoOnCars)
+    public void Wear(string logoName, TeamColor colours, bool alsoOnCars)
     {
-        signedAs = sign;
+        signedAs = logoName;
         mSimulationTeam?.SetTeamColor(colours);
         if (alsoOnCars && !EventTeams.HasTeamSelect) mLiveryDataTeam = mLiveryDataTeam?.For(mLiveryDataTeam.VehicleID, colours);
     }

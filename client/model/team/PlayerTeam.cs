@@ -82,7 +82,7 @@ public sealed class PlayerTeam : Team
         BackendCalls.Send(server => server.Team_SubmitTeam(new()
         {
             isRaceStart = isRaceStart, Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache,
-        }), OnTeamSubmitted, error: error =>
+        }), OnTeamSubmitted, onError: error =>
         {
             mIsSubmittingTeamToPlayFab = false;
             PlayFabUtils.OnErrorCallback(error);

@@ -110,12 +110,12 @@ public sealed class TeamManager
     private void TellPlayersApart()
     {
         OpponentTeam[] opponents = [.. mFrontendTeams.OfType<OpponentTeam>()];
-        List<TeamColor> worn = [TeamColours.instance.playerColour,
+        List<TeamColor> usedColours = [TeamColours.instance.playerColour,
             .. opponents.Where(team => team.isBot && !TeamAppearance.IsHidden(team)).Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()];
         foreach (var team in opponents.Where(team => !team.isBot))
         {
             var sign = TeamAppearance.NameAmong(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
-            team.Wear(sign, TeamAppearance.Dress(sign, worn), alsoOnCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
+            team.Wear(sign, TeamAppearance.Dress(sign, usedColours), alsoOnCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
                 && other.GetLiveryData()?.ID == team.GetLiveryData()?.ID));
         }
     }

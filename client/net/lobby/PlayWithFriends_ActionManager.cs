@@ -44,16 +44,16 @@ public abstract class PlayWithFriends_Action : MatchStage
     protected PlayWithFriends_LobbyManager Manager { get; }
     protected long Room => Manager.manager.dataManager.GetGroupID();
 
-    /// <param name="patience">After how many attempts without an answer the request ends; 0 for no limit.</param>
-    protected PlayWithFriends_Action(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType command, MessageType reply, float every = 2, int patience = 0) : base(client)
+    /// <param name="timeout">After how many attempts without an answer the request ends; 0 for no limit.</param>
+    protected PlayWithFriends_Action(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType command, MessageType reply, float every = 2, int timeout = 0) : base(client)
     {
         Manager = manager;
         mLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = command, serverMessageTypes = [reply, MessageType.HUB_response_RequestAuth],
-            sendMessageIntervalSeconds = every, timeoutMessageMaxCounter = patience, timeoutHandler = OnTimeout,
+            sendMessageIntervalSeconds = every, timeoutMessageMaxCounter = timeout, timeoutHandler = OnTimeout,
             // A server that was restarted and has lost the room only ever asks for a login. That counts as an answer, so there is a time limit, too.
-            timeoutMaxTimeSec = patience > 0 ? (patience + 1) * every : 0,
+            timeoutMaxTimeSec = timeout > 0 ? (timeout + 1) * every : 0,
             sendMessageHandler = type =>
             {
                 foreach (var body in Orders()) Network.SendMessage(type, NetworkMessage.Of(body));
@@ -190,7 +190,7 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
 }
 
 public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_StartRace, MessageType.GROUP_response_StartRace, patience: 5)
+    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_StartRace, MessageType.GROUP_response_StartRace, timeout: 5)
 {
     public void Start() => BeginWithTeam();
     protected override IEnumerable<object> Orders() => [new ORDStartRaceGroup { groupID = Room }];
@@ -201,7 +201,7 @@ public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, Pl
 }
 
 public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_Ready, MessageType.GROUP_response_Ready, patience: 5)
+    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_Ready, MessageType.GROUP_response_Ready, timeout: 5)
 {
     private bool mIsReady;
 

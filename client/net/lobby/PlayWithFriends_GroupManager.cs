@@ -183,12 +183,12 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
             foreach (var (type, look) in Json.Read<Dictionary<string, string>>(chosen)) cosmetics[type] = look;
         }, _ => { });
         PlayFabUtils.SendRequest(new GetPlayerProfileRequest(id), profile =>
-            Take(id, new(new() { PlayFabId = id, DisplayName = profile.DisplayName, AvatarUrl = profile.AvatarUrl }, VIPManager.GetVIPStatusFromTags(profile.Tags), cosmetics, Clock.RealTime)),
+            Store(id, new(new() { PlayFabId = id, DisplayName = profile.DisplayName, AvatarUrl = profile.AvatarUrl }, VIPManager.GetVIPStatusFromTags(profile.Tags), cosmetics, Clock.RealTime)),
             // The room must not wait for ever because one name can't be read. It is requested again after half a minute.
-            _ => Take(id, new(new() { PlayFabId = id }, VIPStatus.NotVIP, cosmetics, Clock.RealTime - PWFUserDataEntry.maxAliveTimeSec + 30)));
+            _ => Store(id, new(new() { PlayFabId = id }, VIPStatus.NotVIP, cosmetics, Clock.RealTime - PWFUserDataEntry.maxAliveTimeSec + 30)));
     }
 
-    private void Take(string id, PWFUserDataEntry entry)
+    private void Store(string id, PWFUserDataEntry entry)
     {
         entry.playerData.DisplayName = GameUtility.TeamName(entry.playerData.DisplayName);
         mCache[id] = entry;
@@ -205,8 +205,8 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
     private void Assign()
     {
         Name();
-        var done = mOnSyncComplete;
+        var onDone = mOnSyncComplete;
         mOnSyncComplete = null;
-        done?.Invoke();
+        onDone?.Invoke();
     }
 }

@@ -52,7 +52,7 @@ public sealed class PlayWithFriends_InvitesManager
         BackendCalls.Send(server => server.PushNotifications_SendGroupInvitationNotification(new()
         {
             groupUniqueCode = mManager.dataManager.GetUniqueCode(), gameVersion = PlayFabUtils.GetClientFullVersion(), targetPlayfabID = friend.PlayfabID,
-        }), onResult, error: onError);
+        }), onResult, onError: onError);
     }
 
     public void OnInvitationReceived(string json)

@@ -222,11 +222,11 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     internal void OnRemoved(bool forGood) => End(forGood ? Texts.BannedInfo : Texts.KickedInfo, forGood ? Texts.BannedTitle : Texts.KickedTitle);
 
-    private void End(string why, string title)
+    private void End(string reason, string title)
     {
         mManager.Reset();
         CloseCoveringDialogs();
-        GenericConfirmationDialogBox.ShowMessage(title, why, Texts.Ok, GoHome);
+        GenericConfirmationDialogBox.ShowMessage(title, reason, Texts.Ok, GoHome);
     }
 
     private static void GoHome()

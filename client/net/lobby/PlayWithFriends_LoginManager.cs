@@ -37,7 +37,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     private IPWFCreateGroupHandler? mCreateGroupHandler;
     private IPWFJoinGroupHandler? mJoinGroupHandler;
     private bool mIsReconnecting, mIsRunning;
-    private int mRun;
+    private int mAttempt;
     private long mRoomLeft;
 
     public PlayWithFriends_LoginManager(MultiplayerClient client, PlayWithFriends inManager) : base(client)
@@ -107,10 +107,10 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         }
         (mJoinGroupHandler, mIsRunning, mIsReconnecting) = (handler, true, isReconnecting);
         mManager.dataManager.SetGroupUniqueCode(groupUniqueCode);
-        var run = ++mRun;
+        var run = ++mAttempt;
         return mManager.codeResolver.GetClusterIPAddressFromUniqueCode(groupUniqueCode, server =>
         {
-            if (run == mRun && IsJoiningGroup()) OnJoinGroupCodeValidated(server);
+            if (run == mAttempt && IsJoiningGroup()) OnJoinGroupCodeValidated(server);
         });
     }
 
@@ -138,35 +138,35 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     {
         // The player may be on his way back into the room that he has just left, so he no longer says goodbye to it.
         mGoodbyeLoop.Stop();
-        var run = ++mRun;
+        var run = ++mAttempt;
         Client.data.SetGameMode(GameModes.PlayWithFriends);
         Client.managers.resolver.Stop();
         Client.managers.resolver.Run(() =>
         {
-            if (run == mRun && mIsRunning) LogIn();
+            if (run == mAttempt && mIsRunning) LogIn();
         }, () =>
         {
-            if (run == mRun && mIsRunning) onTimeout();
+            if (run == mAttempt && mIsRunning) onTimeout();
         });
     }
 
     private void LogIn()
     {
-        var run = mRun;
+        var run = mAttempt;
         ServerLogin.Stop();
         ServerLogin.Login(status =>
         {
-            if (run == mRun && mIsRunning) OnAuthSuccess(status);
+            if (run == mAttempt && mIsRunning) OnAuthSuccess(status);
         }, error =>
         {
-            if (run != mRun || !mIsRunning) return;
+            if (run != mAttempt || !mIsRunning) return;
             var (creator, guest) = (mCreateGroupHandler, mJoinGroupHandler);
             Stop();
             creator?.OnCreateGroup_AuthError(error);
             guest?.OnJoinGroup_AuthError(error);
         }, (inQueue, position) =>
         {
-            if (run != mRun || !mIsRunning) return;
+            if (run != mAttempt || !mIsRunning) return;
             mCreateGroupHandler?.OnCreateGroup_AuthLoginQueue(inQueue, position, this);
             mJoinGroupHandler?.OnJoinGroup_AuthLoginQueue(inQueue, position, this);
         }, false);
@@ -233,12 +233,12 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             then();
             return;
         }
-        var run = mRun;
+        var run = mAttempt;
         mManager.lobbyManager.dataManager.Sync(room);
         mManager.lobbyManager.groupManager.AskAnew();
         mManager.lobbyManager.groupManager.SyncPlayers(room, () =>
         {
-            if (run == mRun && mIsRunning) then();
+            if (run == mAttempt && mIsRunning) then();
         });
     }
 
@@ -266,7 +266,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     public void Stop()
     {
         StopLoops();
-        mRun++;
+        mAttempt++;
         (mCreateGroupHandler, mJoinGroupHandler, mIsRunning) = (null, null, false);
     }
 }

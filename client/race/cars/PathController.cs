@@ -125,8 +125,8 @@ public sealed class PathController
         // The car is back behind the line: its position had been guessed too far ahead while no updates came.
         else if (before < .25f && now > .75f && mLapOnFarSide is { } last) data.currentLap = Math.Min(data.currentLap, last);
         // Away from the line, the reported lap fits the position on screen. After a gap in the updates the car may already be past the far side.
-        var way = now < before ? now - before + 1 : now - before;
-        if (now is > .25f and < .75f || way is > .125f and < .875f && data.hasCrossedStartLine) mLapOnFarSide = data.currentLap;
+        var laps = now < before ? now - before + 1 : now - before;
+        if (now is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLapOnFarSide = data.currentLap;
     }
 
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;

@@ -15,7 +15,7 @@ public abstract class Vehicle
     private const int Samples = 10;
 
     /// <summary>The longest time over which positions are averaged, in seconds.</summary>
-    private const float Longest = 0.3f;
+    private const float LongestAverage = 0.3f;
 
     public int id;
     public string name = "";
@@ -32,7 +32,7 @@ public abstract class Vehicle
 
     /// <summary>The car's last positions and directions, newest first, each with the length of its frame in seconds.</summary>
     private readonly (Vector3 Place, Vector3 Ahead, float Seconds)[] mQueuedPositions = new (Vector3, Vector3, float)[Samples];
-    private long mPlacedIn = -1, mTurnedIn = -1;
+    private long mPositionFrame = -1, mRotationFrame = -1;
 
     public VisualVehicle? visualVehicle => mVisualVehicle;
 
@@ -65,8 +65,8 @@ public abstract class Vehicle
     {
         position = inPosition;
         // For a race on a match server this is called once per step, so perhaps several times a frame.
-        if (mVisualVehicle == null || mPlacedIn == Clock.Frame) return;
-        mPlacedIn = Clock.Frame;
+        if (mVisualVehicle == null || mPositionFrame == Clock.Frame) return;
+        mPositionFrame = Clock.Frame;
         var shown = between ?? inPosition;
         Queue(new(shown.x, Height, shown.z));
         visualTransform.Position = SmoothAlongTheWay();
@@ -76,8 +76,8 @@ public abstract class Vehicle
     public void SetRotation(float inHeading)
     {
         heading01 = inHeading;
-        if (mVisualVehicle == null || mTurnedIn == Clock.Frame) return;
-        mTurnedIn = Clock.Frame;
+        if (mVisualVehicle == null || mRotationFrame == Clock.Frame) return;
+        mRotationFrame = Clock.Frame;
         var (sin, cos) = MathF.SinCos(inHeading * MathF.Tau);
         var way = mQueuedPositions;
         way[0].Ahead = new(sin, 0, cos);
@@ -96,16 +96,16 @@ public abstract class Vehicle
         mVisualVehicle?.steering.Forget();
     }
 
-    private void Queue(Vector3 place)
+    private void Queue(Vector3 position)
     {
         const float put = 60;
         var way = mQueuedPositions;
-        if (way[0].Place == default || Vector3.DistanceSquared(way[0].Place, place) > put * put) Array.Fill(way, (place, default, GameTimer.deltaTime));
+        if (way[0].Place == default || Vector3.DistanceSquared(way[0].Place, position) > put * put) Array.Fill(way, (position, default, GameTimer.deltaTime));
         // A car that is stopped at a given position may have been beyond it already, and must not roll back.
         var ahead = way[0].Place - way[^1].Place;
-        for (var i = 0; i < Samples - 1 && Vector3.Dot(place - way[i].Place, ahead) < 0; i++) way[i].Place = place;
+        for (var i = 0; i < Samples - 1 && Vector3.Dot(position - way[i].Place, ahead) < 0; i++) way[i].Place = position;
         Array.Copy(way, 0, way, 1, Samples - 1);
-        way[0] = (place, default, GameTimer.deltaTime);
+        way[0] = (position, default, GameTimer.deltaTime);
     }
 
     /// <summary>
@@ -117,9 +117,9 @@ public abstract class Vehicle
         var way = mQueuedPositions;
         // Always average over the same time: otherwise a car would move as far in a short frame as in a long one.
         var (length, sum, time) = (0f, 0f, 0f);
-        for (var i = 1; i < Samples && time < Longest; i++)
+        for (var i = 1; i < Samples && time < LongestAverage; i++)
         {
-            var share = Math.Min(1, (Longest - time) / way[i - 1].Seconds);
+            var share = Math.Min(1, (LongestAverage - time) / way[i - 1].Seconds);
             var (step, seconds) = (Vector3.Distance(way[i - 1].Place, way[i].Place) * share, way[i - 1].Seconds * share);
             sum += (length + step / 2) * seconds;
             length += step;
@@ -151,9 +151,9 @@ public abstract class Vehicle
     private Vector3 SmoothAhead()
     {
         var (sum, time) = (Vector3.Zero, 0f);
-        for (var i = 1; i < Samples && time < Longest; i++)
+        for (var i = 1; i < Samples && time < LongestAverage; i++)
         {
-            var seconds = Math.Min(mQueuedPositions[i - 1].Seconds, Longest - time);
+            var seconds = Math.Min(mQueuedPositions[i - 1].Seconds, LongestAverage - time);
             sum += (mQueuedPositions[i - 1].Ahead + mQueuedPositions[i].Ahead) * seconds;
             time += seconds;
         }

@@ -90,7 +90,7 @@ public sealed partial class LocalSimManager
     public void GenerateQualifyingData()
     {
         var results = Game.instance.sessionManager.eventResultsManager;
-        var place = Game.instance.player.playerChampionshipData;
+        var progress = Game.instance.player.playerChampionshipData;
         mField.FetchGrid(new PlayfabQualifyingRequest
         {
             players = [.. Teams.teams.OfType<RaceTeam>().Select(team => new PlayfabQualifyingPlayerData
@@ -100,8 +100,8 @@ public sealed partial class LocalSimManager
                 tyreB = (short)(team.isPlayersTeam ? results.playerCar2OptionIndex : 0),
             })],
             wetness = Game.instance.sessionManager.eventDetails.weather.GetInitialWetness(), tread = TyrePerformanceUtility.GetTreadWithLeastTimeCost(),
-            championshipID = (short)place.currentChampionshipID,
-            tierID = (short)place.currentSeriesID,
+            championshipID = (short)progress.currentChampionshipID,
+            tierID = (short)progress.currentSeriesID,
             gameMode = (short)MultiplayerClient.instance.data.mGameMode,
         }, OnResultsReceived, Fail);
     }
@@ -146,9 +146,9 @@ public sealed partial class LocalSimManager
     private void SetupPlayerData(MSG_Wrapper_SetupTeamsConfig config)
     {
         RaceTeam[] teams = [.. Teams.teams.OfType<RaceTeam>()];
-        var place = Game.instance.player.playerChampionshipData;
-        config.championshipID = (short)place.currentChampionshipID;
-        config.tier = (short)place.currentSeriesID;
+        var progress = Game.instance.player.playerChampionshipData;
+        config.championshipID = (short)progress.currentChampionshipID;
+        config.tier = (short)progress.currentSeriesID;
         config.gameModeID = (short)MultiplayerClient.instance.data.mGameMode;
         config.playersSkillLevel = Array.ConvertAll(teams, team =>
             teamsSetupList?.FindLast(entry => entry.PlayFabId == team.GetPlayfabID())?.SkillLevel ?? (short)0);

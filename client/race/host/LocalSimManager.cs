@@ -68,9 +68,9 @@ public sealed partial class LocalSimManager
             (outCircuit, outLayout, outSessionLength, outRulesetID) = (quick.Circuit, quick.Layout, (int)QuickRace.Length, QuickRace.Ruleset);
             return;
         }
-        var place = Game.instance.player.playerChampionshipData;
-        var championship = place.currentChampionship!;
-        var race = championship.Races[Math.Clamp(place.raceIndex, 0, championship.Races.Count - 1)];
+        var progress = Game.instance.player.playerChampionshipData;
+        var championship = progress.currentChampionship!;
+        var race = championship.Races[Math.Clamp(progress.raceIndex, 0, championship.Races.Count - 1)];
         (outCircuit, outLayout, outSessionLength, outRulesetID) = (race.circuit, race.layout, championship.RaceLength, championship.Ruleset);
     }
 
@@ -152,8 +152,8 @@ public sealed partial class LocalSimManager
             || Game.instance.stateManager.mCurrentState is not (LocalSimPostQualifyingState or LocalSimPreRaceState or LocalSimRaceState)) return false;
         mLocalSimulation.StartRace();
         LeaveToComputer();
-        var patience = LongestLap * (mLocalSimulation.raceManager.sessionManager.lapCount + 1);
-        for (; mLocalSimulation.state != SimulationState.EndRace && patience > 0; patience -= Frame) mLocalSimulation.UpdateSimulation(Frame);
+        var timeout = LongestLap * (mLocalSimulation.raceManager.sessionManager.lapCount + 1);
+        for (; mLocalSimulation.state != SimulationState.EndRace && timeout > 0; timeout -= Frame) mLocalSimulation.UpdateSimulation(Frame);
         return mLocalSimulation.state == SimulationState.EndRace;
     }
 

@@ -9,7 +9,7 @@ public enum QuickRaceWeather { Any, Dry, Rain }
 public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickRaceWeather Weather = QuickRaceWeather.Any)
 {
     public const RaceSessionLength Length = RaceSessionLength.Medium;
-    public const int MostLaps = 25;
+    public const int MaxLaps = 25;
 
     /// <summary>Three dry tyres, stops, a virtual safety car.</summary>
     public const int Ruleset = 3;

@@ -24,28 +24,28 @@ public sealed class BackendRaceField : ILocalRaceField
 {
     public IReadOnlyList<string>? GetOpponents()
     {
-        var place = Game.instance.player.playerChampionshipData;
+        var progress = Game.instance.player.playerChampionshipData;
         // In the trial races the teams of the first championship are the opponents.
-        var championship = place.currentChampionship?.IsTutorialChampionship() == true ? place.currentSeries!.Championships[0] : place.currentChampionshipID;
-        return Game.instance.titleDataManager.GetBotIds(place.currentSeriesID, championship);
+        var championship = progress.currentChampionship?.IsTutorialChampionship() == true ? progress.currentSeries!.Championships[0] : progress.currentChampionshipID;
+        return Game.instance.titleDataManager.GetBotIds(progress.currentSeriesID, championship);
     }
 
     public void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
     {
         // The backend rates the team as it was last submitted.
         Game.instance.player.team.SubmitTeamToPlayfab(false);
-        Ask(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = teams }), onReply, onFailure);
+        CallBackend(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = teams }), onReply, onFailure);
     }
 
     public void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) =>
         // The simulation expects the JSON text.
-        Ask(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = teams }), stats => onReply(Json.Write(stats)), onFailure);
+        CallBackend(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = teams }), stats => onReply(Json.Write(stats)), onFailure);
 
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
-        Ask(server => server.Qualifying_GetQualifyingResults(request), onReply, onFailure);
+        CallBackend(server => server.Qualifying_GetQualifyingResults(request), onReply, onFailure);
 
-    private static void Ask<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> onReply, Action<string> onFailure) =>
-        BackendCalls.Send(function, onReply, () => onFailure("The backend refused."), error: error =>
+    private static void CallBackend<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> onReply, Action<string> onFailure) =>
+        BackendCalls.Send(function, onReply, () => onFailure("The backend refused."), onError: error =>
         {
             PlayFabUtils.OnErrorCallback(error);
             onFailure(error.Message);

@@ -1,10 +1,10 @@
 /// <summary>The tyres of a car as the race shows them: the compound, and how much is left of it.</summary>
 public sealed class TyreSet : SimTyreSet
 {
-    private sealed record Look(Tread Tread, string ShortName, float Durability, float Speed);
+    private sealed record CompoundInfo(Tread Tread, string ShortName, float Durability, float Speed);
 
     /// <summary>By compound.</summary>
-    private static readonly Look[] Looks =
+    private static readonly CompoundInfo[] CompoundInfos =
     [
         new(Tread.Slick, "U", 0.16f, 6 / 7f), new(Tread.Slick, "SS", 0.36f, 5 / 7f), new(Tread.Slick, "S", 0.48f, 4 / 7f),
         new(Tread.Slick, "M", 0.6f, 3 / 7f), new(Tread.Slick, "H", 0.8f, 2 / 7f), new(Tread.LightTread, "I", 0.8f, 0),
@@ -12,13 +12,13 @@ public sealed class TyreSet : SimTyreSet
         new(Tread.AllWeather, "M", 1, 3 / 7f),
     ];
 
-    private static readonly Look Unknown = new(Tread.Slick, "", 0, 0);
+    private static readonly CompoundInfo Unknown = new(Tread.Slick, "", 0, 0);
 
     public Compound mCompound = Compound.Soft;
 
     private static Circuit? Circuit => Game.instance.sessionManager.eventDetails?.circuit;
     private static RaceRules Rules => Game.instance.sessionManager.raceRules;
-    private static Look LookOf(Compound compound) => (uint)compound < (uint)Looks.Length ? Looks[(int)compound] : Unknown;
+    private static CompoundInfo InfoOf(Compound compound) => (uint)compound < (uint)CompoundInfos.Length ? CompoundInfos[(int)compound] : Unknown;
 
     // ---- What the circuit offers ----
 
@@ -94,10 +94,10 @@ public sealed class TyreSet : SimTyreSet
 
     public override Compound GetCompound() => mCompound;
     public override Tread GetTread() => GetTread(mCompound);
-    public override string GetShortName() => LookOf(mCompound).ShortName;
+    public override string GetShortName() => InfoOf(mCompound).ShortName;
     public override float GetDurabilityForUI() => GetDurabilityForUI(mCompound);
-    public static Tread GetTread(Compound inCompound) => LookOf(inCompound).Tread;
-    public static float GetDurabilityForUI(Compound inCompound) => LookOf(inCompound).Durability;
+    public static Tread GetTread(Compound inCompound) => InfoOf(inCompound).Tread;
+    public static float GetDurabilityForUI(Compound inCompound) => InfoOf(inCompound).Durability;
 
     /// <summary>The text key of the compound's name.</summary>
     public static string GetNameKey(Compound inCompound) => inCompound switch
@@ -114,7 +114,7 @@ public sealed class TyreSet : SimTyreSet
         _ => Texts.TyreSoft,
     };
 
-    public static float GetSpeedForUI(Compound inCompound) => LookOf(inCompound).Speed;
+    public static float GetSpeedForUI(Compound inCompound) => InfoOf(inCompound).Speed;
 
     public void SetConditionText(Label? label) => GameUtility.SetOptionalText(label, $"{(int)(GetCondition() * 100 + 0.5f)}%");
 

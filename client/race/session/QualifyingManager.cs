@@ -88,8 +88,8 @@ public sealed class QualifyingVehicle : Component
         var at = Math.Clamp(mTimer / mLapDuration, 0, 1) * (line.Length - 1);
         var from = (int)at;
         Vector3 a = line[from].position, b = line[Math.Min(from + 1, line.Length - 1)].position;
-        var place = Vector3.Lerp(a, b, at - from);
-        SetPosition(place.X, Height, place.Z);
+        var position = Vector3.Lerp(a, b, at - from);
+        SetPosition(position.X, Height, position.Z);
         if (mTimer > mLapDuration) mTimer = 0;
     }
 

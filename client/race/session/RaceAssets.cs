@@ -52,10 +52,10 @@ public sealed class RaceAssets
         (_pages, _circuit) = (null, null);
         if (!hasPages) return;
         _hasOldPages = true;
-        App.instance.Run(LetPagesGo());
+        App.instance.Run(UnloadPages());
     }
 
-    private IEnumerator<Wait> LetPagesGo()
+    private IEnumerator<Wait> UnloadPages()
     {
         yield return Wait.Frame;
         // The race's memory is free now, and the screen change still hides the pause that this takes.

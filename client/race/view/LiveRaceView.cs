@@ -20,7 +20,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public float FlagProgress => session.flagDuration01;
     public RaceRules Rules => session.raceRules;
     public bool IsElectric => session.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
-    public ICarView? FastestLapCar => session.GetVehicleWithFastestLap() is { } car ? Of(car) : null;
+    public ICarView? FastestLapCar => session.GetVehicleWithFastestLap() is { } car ? ViewOf(car) : null;
     public float FastestLapTime => FastestLapCar == null ? 0 : session.fastestLapTime;
     public float TrackWater => Weather.GetNormalizedTrackWater();
     public float Rain => Weather.GetNormalizedRain();
@@ -61,12 +61,12 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     private List<ICarView> Fill(List<ICarView> list, ReadOnlySpan<global::RacingVehicle> cars)
     {
         list.Clear();
-        foreach (var car in cars) list.Add(Of(car));
+        foreach (var car in cars) list.Add(ViewOf(car));
         return list;
     }
 
     /// <summary>The same object for the same car, as long as the race lasts.</summary>
-    private ICarView Of(global::RacingVehicle car)
+    private ICarView ViewOf(global::RacingVehicle car)
     {
         if (_cars.TryGetValue(car, out var known)) return known;
         if (_cars.Count >= Vehicles.vehicleCount) _cars.Clear();

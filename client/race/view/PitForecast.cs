@@ -49,8 +49,8 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
         Entry - car.LapProgress + (car.Orders?.HasPassedPits ?? car.LapProgress > Entry && !car.IsGoingToPit ? 1 : 0);
 
     /// <summary>Seconds that the car's crew needs, for the ordered work or else for new tyres.</summary>
-    public static float WorkOn(ICarView car) => car.Orders is not { } own ? UsualWork
-        : car.IsGoingToPit && own.PitTime > 0 ? own.PitTime : own.ExpectPitTime(tyres: true, repair: false);
+    public static float WorkOn(ICarView car) => car.Orders is not { } orders ? UsualWork
+        : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime : orders.ExpectPitTime(tyres: true, repair: false);
 
     /// <summary>Seconds that a car in the lane is still going to lose there.</summary>
     public float RestOf(ICarView car)
@@ -85,16 +85,16 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         var seconds = lane.CostFor(car) + (work ?? PitLaneView.WorkOn(car)) + queue;
         // Until the first gaps are measured all are level.
         var comesOut = (car.GapToLeader ?? 0) + seconds + LostOnTheWay(car, lane);
-        var (position, behind, last) = (1, (ICarView?)null, float.MinValue);
+        var (position, carBehind, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
         {
             if (other == car || other.IsOut) continue;
             var gap = (other.GapToLeader ?? 0) + StillLoses(race, lane, other);
             if (gap > comesOut) continue;
             position++;
-            if (gap > last) (behind, last) = (other, gap);
+            if (gap > last) (carBehind, last) = (other, gap);
         }
-        return new(seconds, position, behind, race.GetLastSafePlace((int)(car.Lap + car.LapProgress + lane.WayIn(car)) + 1), queue);
+        return new(seconds, position, carBehind, race.GetLastSafePlace((int)(car.Lap + car.LapProgress + lane.WayIn(car)) + 1), queue);
     }
 
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
@@ -102,9 +102,9 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     {
         // For a car that follows right away the crew is still at work; by the next lap it is free again.
         var comesLater = car.Orders?.HasPassedPits == true;
-        foreach (var mate in race.Cars)
-            if (mate.Team == car.Team && mate != car && mate is { IsOut: false, IsGoingToPit: true } && !(comesLater && mate.IsInPitLane) && car.GapToLeader - mate.GapToLeader is > 0 and var behind)
-                return Math.Max(0, PitLaneView.WorkOn(mate) + MakesRoom - behind);
+        foreach (var teamMate in race.Cars)
+            if (teamMate.Team == car.Team && teamMate != car && teamMate is { IsOut: false, IsGoingToPit: true } && !(comesLater && teamMate.IsInPitLane) && car.GapToLeader - teamMate.GapToLeader is > 0 and var behind)
+                return Math.Max(0, PitLaneView.WorkOn(teamMate) + MakesRoom - behind);
         return 0;
     }
 

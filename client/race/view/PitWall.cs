@@ -6,14 +6,14 @@ public sealed class PitWall(IRaceView race)
 {
     private const int ThoughtsPerLap = 60;
 
-    private readonly record struct Moment(ICarView Car, int Way, Compound Tyres, DrivingStyle Style, RaceFlag Flag, bool HasPassedPits, bool IsBehindMate);
+    private readonly record struct CarSnapshot(ICarView Car, int Way, Compound Tyres, DrivingStyle Style, RaceFlag Flag, bool HasPassedPits, bool IsBehindMate);
 
-    private readonly (Moment Moment, PitAdvice Advice)[] _thoughts = new (Moment, PitAdvice)[2];
+    private readonly (CarSnapshot Moment, PitAdvice Advice)[] _thoughts = new (CarSnapshot, PitAdvice)[2];
 
     /// <param name="car">One of the player's.</param>
     public PitAdvice Advise(ICarView car)
     {
-        var now = new Moment(car, (int)((car.Lap + car.LapProgress) * ThoughtsPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.Orders!.HasPassedPits, PitForecast.WaitForCrew(race, car) > 0);
+        var now = new CarSnapshot(car, (int)((car.Lap + car.LapProgress) * ThoughtsPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.Orders!.HasPassedPits, PitForecast.WaitForCrew(race, car) > 0);
         ref var thought = ref _thoughts[car.TeamCarIndex];
         if (thought.Moment == now) return thought.Advice;
         var advice = PitAdvice.For(race, car);
@@ -41,10 +41,10 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     /// Seconds. Distance, wear and gaps are reported at different moments,
     /// so the advice would swing between two options that differ by less.
     /// </summary>
-    private const float Sway = .5f;
+    private const float Hysteresis = .5f;
 
     /// <summary>Whether this advice can stay because the new one makes no difference.</summary>
-    public bool IsAsGoodAs(PitAdvice news) => Chance == news.Chance && MathF.Abs(Wins - news.Wins) < Sway && news.AfterStop.LossOf(Tyres) < Sway;
+    public bool IsAsGoodAs(PitAdvice news) => Chance == news.Chance && MathF.Abs(Wins - news.Wins) < Hysteresis && news.AfterStop.LossOf(Tyres) < Hysteresis;
 
     /// <summary>The tyres to fit if the car stops at the next chance.</summary>
     public Compound Tyres => AfterStop.First;
@@ -82,12 +82,12 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
 
     public static PitAdvice For(IRaceView race, ICarView car)
     {
-        var (own, lane, stop) = (car.Orders!, race.PitLane, new NextStop(race, car));
+        var (orders, lane, stop) = (car.Orders!, race.PitLane, new NextStop(race, car));
         // No more wear than that of the neutral style: a driver who attacks can change
         // to it, which costs tenths of a second per lap, while a stop costs ten seconds.
-        var wear = Math.Min(own.GetWearPerLap(car.DrivingStyle), own.GetWearPerLap(DrivingStyle.Neutral));
-        var work = own.ExpectPitTime(tyres: true, repair: false);
-        var plan = new TyrePlan(own.TyreOffer, own.GetTyreLaps, own.GetTyreTimeCost, Math.Max(1, stop.LapsAfter), stop.WaterAfter, lane, work);
+        var wear = Math.Min(orders.GetWearPerLap(car.DrivingStyle), orders.GetWearPerLap(DrivingStyle.Neutral));
+        var work = orders.ExpectPitTime(tyres: true, repair: false);
+        var plan = new TyrePlan(orders.TyreOffer, orders.GetTyreLaps, orders.GetTyreTimeCost, Math.Max(1, stop.LapsAfter), stop.WaterAfter, lane, work);
         // A stop comes at the end of a lap, and after the last one there is nothing left to gain.
         if (stop.LapsAfter <= 0) return new(float.MinValue, stop.Lap, plan, null);
         var (lasts, left) = (1 / wear, car.TyreCondition / wear - stop.Way);

@@ -8,7 +8,7 @@ public sealed class TyrePlan
     private const int Samples = 4;
 
     /// <summary>The share of the seconds in the balance data that tyres and water really cost a car. Measured, like the next one.</summary>
-    private const float Felt = .95f;
+    private const float TyreCostFactor = .95f;
 
     /// <summary>The same for tyres that are worn out: they cost more, because drivers are careful on them as well.</summary>
     private const float FeltOnFinished = 1.7f;
@@ -30,10 +30,10 @@ public sealed class TyrePlan
     /// </summary>
     private const float WorthOfPower = .3f;
 
-    private readonly IReadOnlyList<Compound> _offer;
+    private readonly IReadOnlyList<Compound> _availableTyres;
     private readonly Func<Compound, float, float> _timeCost;
     private readonly PitLaneView _lane;
-    private readonly float _stop;
+    private readonly float _stopCost;
 
     /// <summary>
     /// What each tread loses to the water, by lap. Laps through the pits lose it as well:
@@ -57,7 +57,7 @@ public sealed class TyrePlan
     public TyrePlan(IReadOnlyList<Compound> offer, Func<Compound, float> lapsOf, Func<Compound, float, float> timeCost, int laps, Func<float, float> waterAt,
         PitLaneView lane, float work, Func<Compound, int>? power = null)
     {
-        (_offer, _timeCost, _lane, _stop) = (offer, timeCost, lane, lane.UsualCost + work + WorthAStop);
+        (_availableTyres, _timeCost, _lane, _stopCost) = (offer, timeCost, lane, lane.UsualCost + work + WorthAStop);
         (_water, _stints, _best) = (new TreadCosts[laps], new (float, int)[laps, offer.Count], new int[laps]);
         for (var lap = 0; lap < laps; lap++) _water[lap] = WaterOn(TreadsAt, lap, lap + 1);
 
@@ -90,15 +90,15 @@ public sealed class TyrePlan
     /// <summary>What each tread loses to the water on the first lap.</summary>
     public TreadCosts FirstWater => _water[0];
 
-    public Compound FirstFrom(int lap) => _offer[_best[lap]];
+    public Compound FirstFrom(int lap) => _availableTyres[_best[lap]];
 
     public float SecondsFrom(int lap) => _stints[lap, _best[lap]].Seconds;
 
     /// <summary>Seconds lost by beginning with this set instead of the best one.</summary>
     public float LossOf(Compound first)
     {
-        for (var set = 0; set < _offer.Count; set++)
-            if (_offer[set] == first) return _stints[0, set].Seconds - SecondsFrom(0);
+        for (var set = 0; set < _availableTyres.Count; set++)
+            if (_availableTyres[set] == first) return _stints[0, set].Seconds - SecondsFrom(0);
         throw new ArgumentException($"{first} is not offered.", nameof(first));
     }
 
@@ -109,8 +109,8 @@ public sealed class TyrePlan
     /// <param name="left">How many of those laps are left at the end of this one.</param>
     public (float Seconds, int Laps) StayOut(Compound fitted, float lasts, float left)
     {
-        var (stint, way) = (Keep(fitted, Wear(fitted, lasts, lasts - left, 0), 0, 0), 1 - _lane.Entry);
-        return (stint.Seconds + FinishedCost(fitted, lasts, lasts - left - way, way), stint.Laps);
+        var (stint, laps) = (Keep(fitted, Wear(fitted, lasts, lasts - left, 0), 0, 0), 1 - _lane.Entry);
+        return (stint.Seconds + FinishedCost(fitted, lasts, lasts - left - laps, laps), stint.Laps);
     }
 
     /// <summary>Finds the best number of laps to leave a set on, and what the race then costs.</summary>
@@ -120,11 +120,11 @@ public sealed class TyrePlan
         var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(set), _best.Length);
         for (var lap = first; lap < laps; lap++)
         {
-            var seconds = stint + (lap + 1 < laps ? Lap(toPits: 1) + _stop + (lap == first ? haste : 0) + SecondsFrom(lap + 1) : Lap(toPits: 0));
+            var seconds = stint + (lap + 1 < laps ? Lap(toPits: 1) + _stopCost + (lap == first ? haste : 0) + SecondsFrom(lap + 1) : Lap(toPits: 0));
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
             stint += Lap(toPits: 0);
 
-            float Lap(int toPits) => wear[lap - first, toPits] + Felt * _water[lap][tread];
+            float Lap(int toPits) => wear[lap - first, toPits] + TyreCostFactor * _water[lap][tread];
         }
         return best;
     }
@@ -143,16 +143,16 @@ public sealed class TyrePlan
     }
 
     /// <summary>The seconds that wear costs on a lap of which the tyres drive only a part.</summary>
-    private float WearCost(Compound set, float lasts, float used, float way)
+    private float WearCost(Compound set, float lasts, float used, float laps)
     {
         var sum = 0f;
-        for (var i = 0; i < Samples; i++) sum += _timeCost(set, Math.Clamp(1 - (used + (i + .5f) / Samples * way) / lasts, 0, 1));
-        return Felt * sum / Samples + FinishedCost(set, lasts, used, way);
+        for (var i = 0; i < Samples; i++) sum += _timeCost(set, Math.Clamp(1 - (used + (i + .5f) / Samples * laps) / lasts, 0, 1));
+        return TyreCostFactor * sum / Samples + FinishedCost(set, lasts, used, laps);
     }
 
     /// <summary>The seconds added on the part of the lap that the tyres don't last.</summary>
-    private static float FinishedCost(Compound set, float lasts, float used, float way) =>
-        FeltOnFinished * Math.Clamp(used + way - lasts, 0, way) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
+    private static float FinishedCost(Compound set, float lasts, float used, float laps) =>
+        FeltOnFinished * Math.Clamp(used + laps - lasts, 0, laps) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
 
     /// <summary>What each tread loses to the water between two points of the race, both counted in laps.</summary>
     public static TreadCosts WaterOn(Func<float, TreadCosts> treadsAt, float from, float to)

@@ -7,10 +7,10 @@ using SkiaSharp;
 /// </summary>
 public sealed class CarIcons : Graphic
 {
-    private const float Width = 25, Height = 20, Own = 1.4f, Step = 13, Farthest = 14, Gap = 3, Patience = .7f, FadeSeconds = .2f;
+    private const float Width = 25, Height = 20, Own = 1.4f, Step = 13, Farthest = 14, Gap = 3, Timeout = .7f, FadeSeconds = .2f;
 
     /// <summary>What the race's display covers at the left, at the top and at the foot.</summary>
-    private const float Board = 256, Head = 72, Consoles = 136;
+    private const float CoveredLeft = 256, CoveredTop = 72, CoveredBottom = 136;
 
     private sealed class Plate
     {
@@ -29,7 +29,7 @@ public sealed class CarIcons : Graphic
     private IReadOnlyList<VisualVehicle> _cars = [];
     private readonly List<VisualVehicle> _order = [];
     private readonly Dictionary<VisualVehicle, Plate> _plates = [];
-    private readonly List<SKRect> _taken = [], _covered = [];
+    private readonly List<SKRect> _occupied = [], _covered = [];
 
     public bool IsShowing { get; private set; }
 
@@ -57,12 +57,12 @@ public sealed class CarIcons : Graphic
 
         // The first cars in this order get the places nearest to the road: the player's, then the rival's, then those in front.
         _order.Sort(static (a, b) => Rank(a).CompareTo(Rank(b)));
-        _taken.Clear();
+        _occupied.Clear();
         FindCovers();
         foreach (var car in _order) MakeRoom(_plates[car]);
         // Names only where they cover nobody's number.
-        _taken.Clear();
-        foreach (var car in _order) _taken.Add(Box(_plates[car], _plates[car].Place));
+        _occupied.Clear();
+        foreach (var car in _order) _occupied.Add(Box(_plates[car], _plates[car].Place));
         foreach (var car in _order) MakeRoomForName(_plates[car]);
         Repaint();
     }
@@ -75,8 +75,8 @@ public sealed class CarIcons : Graphic
     /// <summary>Finds where a car is on the canvas, and which direction leads off the road there; false if the car is out of sight.</summary>
     private bool Aim(Camera camera, VisualVehicle car)
     {
-        var (place, size) = (car.Node.Transform.Position, Node.Rect.Size);
-        var (at, beside) = (camera.ToViewport(place), camera.ToViewport(place + car.Node.Transform.Right * 20));
+        var (position, size) = (car.Node.Transform.Position, Node.Rect.Size);
+        var (at, beside) = (camera.ToViewport(position), camera.ToViewport(position + car.Node.Transform.Right * 20));
         if (at.Z <= 0 || at.X is < -0.05f or > 1.05f || at.Y is < -0.05f or > 1.05f) return false;
         if (!_plates.TryGetValue(car, out var plate)) _plates[car] = plate = new();
         plate.At = new Vector2(at.X, 1 - at.Y) * size;
@@ -94,30 +94,30 @@ public sealed class CarIcons : Graphic
     {
         if (!IsFree(plate, plate.Wanted) || Clock.Time > plate.ComesBack)
         {
-            plate.ComesBack = Clock.Time + Patience;
+            plate.ComesBack = Clock.Time + Timeout;
             for (var step = 0; step <= Farthest * 2; step++)
                 if (IsFree(plate, plate.Wanted = (step + 1) / 2 * Step * (step % 2 == 0 ? -1 : 1))) break;
         }
         plate.Offset += (plate.Wanted - plate.Offset) * Math.Min(1, 14 * Clock.SmoothDelta);
         // A plate that changes sides must not slide under the panels.
-        var (low, high) = (new Vector2(Board + Width, Head + Height), Node.Rect.Size - new Vector2(Width, Consoles + Height));
+        var (low, high) = (new Vector2(CoveredLeft + Width, CoveredTop + Height), Node.Rect.Size - new Vector2(Width, CoveredBottom + Height));
         plate.Place = Vector2.Clamp(plate.At + plate.Aside * plate.Offset, low, Vector2.Max(low, high));
         var wanted = plate.At + plate.Aside * plate.Wanted;
-        _taken.Add(Box(plate, wanted));
+        _occupied.Add(Box(plate, wanted));
         // The others leave room for the names of the player's drivers.
-        if (plate.Zoom > 1) _taken.Add(NameBox(plate, wanted, plate.LooksBack));
+        if (plate.Zoom > 1) _occupied.Add(NameBox(plate, wanted, plate.LooksBack));
     }
 
     private bool IsFree(Plate plate, float offset)
     {
         var box = Box(plate, plate.At + plate.Aside * offset);
-        return (offset == 0 || IsInSight(box)) && !_taken.Exists(taken => taken.IntersectsWith(box));
+        return (offset == 0 || IsInSight(box)) && !_occupied.Exists(taken => taken.IntersectsWith(box));
     }
 
     private bool IsInSight(SKRect box)
     {
         var size = Node.Rect.Size;
-        return box.Left > Board && box.Top > Head && box.Right < size.X && box.Bottom < size.Y - Consoles && !_covered.Exists(cover => cover.IntersectsWith(box));
+        return box.Left > CoveredLeft && box.Top > CoveredTop && box.Right < size.X && box.Bottom < size.Y - CoveredBottom && !_covered.Exists(cover => cover.IntersectsWith(box));
     }
 
     /// <summary>A name stays on its side while it has room there, and returns only after a moment: otherwise it would flicker in a crowd.</summary>
@@ -127,14 +127,14 @@ public sealed class CarIcons : Graphic
         var isFree = HasRoom(plate.LooksBack);
         if (!isFree && plate.NameShown <= 0 && HasRoom(!plate.LooksBack)) (plate.LooksBack, isFree) = (!plate.LooksBack, true);
         plate.RoomFor = isFree ? plate.RoomFor + Clock.SmoothDelta : 0;
-        var shows = isFree && (plate.NameShown > 0 || plate.RoomFor > Patience);
+        var shows = isFree && (plate.NameShown > 0 || plate.RoomFor > Timeout);
         plate.NameShown = Math.Clamp(plate.NameShown + (shows ? 1 : -1) * Clock.SmoothDelta / FadeSeconds, 0, 1);
-        if (isFree) _taken.Add(NameBox(plate, plate.Place, plate.LooksBack));
+        if (isFree) _occupied.Add(NameBox(plate, plate.Place, plate.LooksBack));
 
         bool HasRoom(bool back)
         {
             var box = NameBox(plate, plate.Place, back);
-            return IsInSight(box) && !_taken.Exists(taken => taken.IntersectsWith(box));
+            return IsInSight(box) && !_occupied.Exists(taken => taken.IntersectsWith(box));
         }
     }
 
@@ -167,7 +167,7 @@ public sealed class CarIcons : Graphic
             if (Vector2.Distance(plate.At, plate.Place) < 8) continue;
             using var stalk = new SKPaint { IsAntialias = true, StrokeWidth = 1.5f, Color = Theme.Bone.Alpha(.7f * _order[i].iconAlpha) };
             canvas.DrawLine(plate.At.X, plate.At.Y, plate.Place.X, plate.Place.Y, stalk);
-            canvas.Disc(plate.At.X, plate.At.Y, 4.5f, Theme.Ink0.Alpha(_order[i].iconAlpha));
+            canvas.Disc(plate.At.X, plate.At.Y, 4.5f, Theme.Dark0.Alpha(_order[i].iconAlpha));
             canvas.Disc(plate.At.X, plate.At.Y, 3, ColourOf(_order[i]).Alpha(_order[i].iconAlpha));
         }
         for (var i = _order.Count - 1; i >= 0; i--) Draw(canvas, _order[i], _plates[_order[i]]);
@@ -187,14 +187,14 @@ public sealed class CarIcons : Graphic
             var name = new SKRect(box.Left - before, box.Top - 2, box.Right + after, box.Bottom + 2);
             using var back = Shapes.LeanBox(name, 3);
             var mine = plate.Zoom > 1;
-            canvas.Fill(back, (mine ? Theme.Bone : Theme.Ink0).Alpha(alpha));
+            canvas.Fill(back, (mine ? Theme.Bone : Theme.Dark0).Alpha(alpha));
             Lettering.Left(canvas, plate.Name, plate.LooksBack ? name.Left + 9 : box.Right + 8, box.MidY, 700, 18, (mine ? Theme.OnBone : Theme.Bone).Alpha(alpha));
             alpha = car.iconAlpha;
         }
         else
         {
             using var edge = Shapes.LeanBox(box.Inset(-1.5f, -1.5f), 3);
-            canvas.Fill(edge, (plate.Zoom > 1 ? Theme.Bone : Theme.Ink0).Alpha(.9f * alpha));
+            canvas.Fill(edge, (plate.Zoom > 1 ? Theme.Bone : Theme.Dark0).Alpha(.9f * alpha));
         }
         using (var shape = Shapes.LeanBox(box)) canvas.Fill(shape, colour.Alpha(alpha));
         if (car.vehicle is RacingVehicle { mStandingsPosition: > 0 } racing)

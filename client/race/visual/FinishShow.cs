@@ -4,8 +4,8 @@ using SkiaSharp;
 /// <summary>The end of a race: the flag is waved at the line, fireworks rise over the stands, and paper falls on whoever arrives.</summary>
 public sealed class FinishShow : Component
 {
-    private const int mostSparks = 900;
-    private const float lasts = 16;
+    private const int maxSparks = 900;
+    private const float duration = 16;
 
     private struct Spark
     {
@@ -17,10 +17,10 @@ public sealed class FinishShow : Component
     private static readonly Vector3[] Colours = [new(1, .25f, .12f), new(1, .8f, .25f), new(.3f, .7f, 1), new(.4f, 1, .45f), new(1, .4f, .8f), new(1, 1, 1)];
 
     private readonly List<Spark> mSparks = [];
-    private SpotRenderer mGlows = null!, mPapers = null!;
+    private SpotRenderer mGlows = null!, mConfetti = null!;
     private Node mFlag = null!;
     private Vector3 mLine, mAhead, mStands;
-    private float mPassed = float.MaxValue, mNextBurst, mSwing;
+    private float mElapsed = float.MaxValue, mNextBurst, mSwing;
 
     /// <param name="inPitSide">1 if the pits are to the right of the road, -1 if to the left.</param>
     public static FinishShow Create(Node parent, Vector3 inLine, Vector3 inAhead, float inPitSide)
@@ -38,8 +38,8 @@ public sealed class FinishShow : Component
     {
         mGlows = new Node("Fireworks", Node).Add<SpotRenderer>();
         (mGlows.Glows, mGlows.FadeNear) = (true, 0);
-        mPapers = new Node("Papers", Node).Add<SpotRenderer>();
-        mPapers.FadeNear = 1;
+        mConfetti = new Node("Papers", Node).Add<SpotRenderer>();
+        mConfetti.FadeNear = 1;
 
         mFlag = new Node("Flag", Node, active: false);
         var cloth = new MeshBuilder { Color = new SKColor(180, 184, 190) };
@@ -56,16 +56,16 @@ public sealed class FinishShow : Component
 
     public void Play()
     {
-        if (mPassed < lasts) return;
-        (mPassed, mNextBurst) = (0, 0);
+        if (mElapsed < duration) return;
+        (mElapsed, mNextBurst) = (0, 0);
         mFlag.SetActive(true);
     }
 
     protected override void OnFrame()
     {
-        if (mPassed < lasts)
+        if (mElapsed < duration)
         {
-            mPassed += Clock.Delta;
+            mElapsed += Clock.Delta;
             mSwing += Clock.Delta * 5.5f;
             mFlag.Transform.LocalRotation = Angles.Look(-mAhead) * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, 0.65f * MathF.Sin(mSwing));
             if ((mNextBurst -= Clock.Delta) <= 0)
@@ -83,18 +83,18 @@ public sealed class FinishShow : Component
     private void Burst(Vector3 at)
     {
         var colour = Colours[(int)(Chance() * Colours.Length) % Colours.Length];
-        for (var i = 0; i < 70 && mSparks.Count < mostSparks; i++)
+        for (var i = 0; i < 70 && mSparks.Count < maxSparks; i++)
         {
             var (x, z) = MathF.SinCos(i * 2.4f);
             var up = 1 - 2 * (i + 0.5f) / 70;
-            var wide = MathF.Sqrt(1 - up * up);
-            mSparks.Add(new() { Place = at, Speed = new Vector3(x * wide, up, z * wide) * (15 + Chance() * 3), Colour = colour, Life = 1.3f + Chance() * 0.5f, Size = 1.5f });
+            var width = MathF.Sqrt(1 - up * up);
+            mSparks.Add(new() { Place = at, Speed = new Vector3(x * width, up, z * width) * (15 + Chance() * 3), Colour = colour, Life = 1.3f + Chance() * 0.5f, Size = 1.5f });
         }
     }
 
     private void Papers()
     {
-        for (var i = 0; i < 26 && mSparks.Count < mostSparks; i++)
+        for (var i = 0; i < 26 && mSparks.Count < maxSparks; i++)
             mSparks.Add(new()
             {
                 Place = mLine + mAhead * (6 + Chance() * 26) + new Vector3(mAhead.Z, 0, -mAhead.X) * (Chance() * 18 - 9) + new Vector3(0, 9 + Chance() * 3, 0),
@@ -105,7 +105,7 @@ public sealed class FinishShow : Component
     private void Move()
     {
         mGlows.Clear();
-        mPapers.Clear();
+        mConfetti.Clear();
         var delta = Clock.Delta;
         for (var i = mSparks.Count - 1; i >= 0; i--)
         {
@@ -121,7 +121,7 @@ public sealed class FinishShow : Component
             spark.Place += spark.Speed * delta;
             if (spark.Place.Y < 0.05f) (spark.Place.Y, spark.Speed) = (0.05f, default);
             mSparks[i] = spark;
-            (spark.Paper ? mPapers : mGlows).Add(spark.Place, spark.Size, new(spark.Colour, Math.Min(1, spark.Life)));
+            (spark.Paper ? mConfetti : mGlows).Add(spark.Place, spark.Size, new(spark.Colour, Math.Min(1, spark.Life)));
         }
     }
 }

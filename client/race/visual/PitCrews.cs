@@ -5,7 +5,7 @@ using SkiaSharp;
 public sealed class PitCrews : Component
 {
     /// <summary>Where each crew member works, in metres from the middle of the car: x to its right, z towards its nose.</summary>
-    private static readonly (float X, float Z, bool Kneels)[] Posts =
+    private static readonly (float X, float Z, bool Kneels)[] CrewPositions =
     [
         (-1.6f, 1.75f, true), (1.6f, 1.75f, true), (-1.6f, -1.75f, true), (1.6f, -1.75f, true),
         (-2.3f, 2.5f, false), (2.3f, 2.5f, false), (-2.3f, -2.5f, false), (2.3f, -2.5f, false),
@@ -34,13 +34,13 @@ public sealed class PitCrews : Component
             var ahead = circuit.Track.Shape.Forward(along);
             return (circuit.Track.Along(along, pits.Sign * PitLane.BoxOffset), new Vector3(ahead.X, 0, ahead.Y));
         })];
-        (Vector3, SKColor)[] all = [.. crews.mBoxes.SelectMany((box, i) => Posts.Select(_ => (box.At, teams[i])))];
+        (Vector3, SKColor)[] all = [.. crews.mBoxes.SelectMany((box, i) => CrewPositions.Select(_ => (box.At, teams[i])))];
         (crews.mPeople, crews.mKits) = CircuitModel.BuildCrew(crews.Node, all);
         (crews.mKneeling, crews.mKneelingKits) = CircuitModel.BuildCrew(crews.Node, all, kneels: true);
         crews.mWheels = new Node("Wheels", crews.Node).Add<InstancedRenderer>();
         crews.mWheels.Instances = [.. crews.mBoxes.SelectMany(box => Enumerable.Repeat(new Instance(Matrix4x4.CreateTranslation(box.At)), carriers))];
         crews.mWheels.Levels = [new(CarShapes.Wheel("GrandPrix", true, null, 0), CircuitModel.Plain(5), 36), new(CarShapes.Wheel("GrandPrix", true, null, 1), CircuitModel.Plain(5), 4)];
-        for (var i = 0; i < crews.mBoxes.Length; i++) crews.Place(i);
+        for (var i = 0; i < crews.mBoxes.Length; i++) crews.PlaceCrew(i);
         return crews;
     }
 
@@ -77,24 +77,24 @@ public sealed class PitCrews : Component
             var (shown, work) = (mShown[i], mWork[i]);
             mShown[i] = Math.Clamp(shown + (expected[i] ? comesOut : -comesOut), 0, 1);
             mWork[i] += ((stands[i] ? 1 : 0) - work) * steps;
-            if (shown != mShown[i] || MathF.Abs(mWork[i] - work) > 1e-3f) Place(i);
+            if (shown != mShown[i] || MathF.Abs(mWork[i] - work) > 1e-3f) PlaceCrew(i);
         }
     }
 
-    private void Place(int team)
+    private void PlaceCrew(int team)
     {
         var (at, ahead) = mBoxes[team];
         var right = new Vector3(ahead.Z, 0, -ahead.X);
-        for (var i = 0; i < Posts.Length; i++)
+        for (var i = 0; i < CrewPositions.Length; i++)
         {
-            var (x, z, kneels) = Posts[i];
+            var (x, z, kneels) = CrewPositions[i];
             var away = (1 - mWork[team]) * stepsBack;
             // Crew members with jacks step to the side, because they stand in the car's path.
             var post = at + right * (x == 0 ? away * 1.6f : x + MathF.Sign(x) * away) + ahead * z;
             var towards = at + ahead * (x == 0 ? 0 : z) - post;
             var size = mShown[team] <= 0 ? 0 : 0.4f + 0.6f * mShown[team];
             var place = Matrix4x4.CreateScale(size) * Matrix4x4.CreateFromQuaternion(Angles.Look(towards == default ? ahead : towards)) * Matrix4x4.CreateTranslation(post with { Y = 0 });
-            var (index, down) = (team * Posts.Length + i, kneels && mWork[team] > 0.35f);
+            var (index, down) = (team * CrewPositions.Length + i, kneels && mWork[team] > 0.35f);
             var (standing, kneeling) = down ? (default, place) : (place, default(Matrix4x4));
             mPeople.Instances[index] = new(standing, mPeople.Instances[index].Tint);
             mKits.Instances[index] = new(standing);

@@ -9,19 +9,19 @@ using PathType = PathController.PathType;
 public sealed class Steering
 {
     /// <summary>Metres from the middle of a car to its rear axle, which trails behind, and the radius of its tightest turn.</summary>
-    private const float axle = 0.7f, tightest = 4;
+    private const float axle = 0.7f, minTurnRadius = 4;
 
     /// <summary>Seconds that a car needs to get to another line.</summary>
-    private const float soon = 0.1f;
+    private const float laneChangeSeconds = 0.1f;
 
     /// <summary>
     /// Metres between the middles of two cars side by side and one behind
     /// the other, and the distance at which they begin to make that room.
     /// </summary>
-    private const float beside = 4, behind = 5.9f, approach = 30;
+    private const float beside = 4, behind = 5.9f, approachDistance = 30;
 
     /// <summary>How far from the middle of the road, and of the pit lane, a car is shown at most, in metres.</summary>
-    private const float edge = 6.4f, laneside = 1.2f;
+    private const float maxOffset = 6.4f, maxLaneOffset = 1.2f;
 
     // Positions across the road are metres to the right of its middle.
     private (float Line, float Lane, float Off) mGuides;
@@ -64,21 +64,21 @@ public sealed class Steering
     {
         const float far = 30;
         var (at, ahead, path, last) = (car.Node.Transform.Position, car.Node.Transform.Forward, car.vehicle.pathController.currentPathType, mGuides);
-        var way = at == mSeen ? 0 : Vector3.Distance(at, mAt);
-        var isPut = way > far || !IsOnRoad;
-        rolled = isPut ? 0 : way;
+        var distance = at == mSeen ? 0 : Vector3.Distance(at, mAt);
+        var isPut = distance > far || !IsOnRoad;
+        rolled = isPut ? 0 : distance;
         speed = rolled / Math.Max(Clock.Delta, 1e-3f);
-        if (way == 0 && car.Node.Active) return;
-        var place = new Vector2(at.X, at.Z);
+        if (distance == 0 && car.Node.Active) return;
+        var position = new Vector2(at.X, at.Z);
         if (isPut) (mSeen, mHeading) = (at, MathF.Atan2(ahead.X, ahead.Z));
         (mAt, mRight) = (at, default);
-        if (!car.Node.Active || track.Distance(place, out var nearest) > far) return;
-        (var right, mGuides.Off, mGuides.Line, mGuides.Lane) = track.Locate(place, nearest);
-        (mRight, mAlong) = (new(right.X, 0, right.Y), nearest * track.Spacing + Vector2.Dot(place - track.Middle[nearest], track.Forward[nearest]));
+        if (!car.Node.Active || track.Distance(position, out var nearest) > far) return;
+        (var right, mGuides.Off, mGuides.Line, mGuides.Lane) = track.Locate(position, nearest);
+        (mRight, mAlong) = (new(right.X, 0, right.Y), nearest * track.Spacing + Vector2.Dot(position - track.Middle[nearest], track.Forward[nearest]));
         if (isPut) (mPath, mSide, mLean, mBack, last) = (path, mGuides.Off, 0, 0, mGuides);
         // The line that the car follows moves sideways itself, and differently on each path.
         var bend = Guide(mGuides, path) - Guide(last, path);
-        if (path != mPath) mLean += (Guide(mGuides, mPath) - Guide(last, mPath) - bend) / way;
+        if (path != mPath) mLean += (Guide(mGuides, mPath) - Guide(last, mPath) - bend) / distance;
         mPath = path;
         var (from, to) = Room();
         // A car that is already too far out isn't moved at once: it steers back.
@@ -92,9 +92,9 @@ public sealed class Steering
 
     private (float From, float To) Room()
     {
-        if (mPath == PathType.Track) return (-edge, edge);
+        if (mPath == PathType.Track) return (-maxOffset, maxOffset);
         var guide = Guide(mGuides, mPath);
-        var room = laneside * Math.Max(0, 1 - MathF.Abs(guide - mGuides.Lane) / (PitLane.BoxOffset - PitLane.LaneOffset));
+        var room = maxLaneOffset * Math.Max(0, 1 - MathF.Abs(guide - mGuides.Lane) / (PitLane.BoxOffset - PitLane.LaneOffset));
         return (guide - room, guide + room);
     }
 
@@ -128,9 +128,9 @@ public sealed class Steering
     {
         const float gives = 0.25f;
         if (!one.IsOnRoad || !other.IsOnRoad) return;
-        var ahead = Ahead(one, other, lap) + (other.speed - one.speed) * soon;
+        var ahead = Ahead(one, other, lap) + (other.speed - one.speed) * laneChangeSeconds;
         // Negative for cars that are far apart: they may still change sides, and neither has to leap back to its line when the other is gone.
-        var room = beside * Math.Min(1, (behind + approach - MathF.Abs(ahead)) / approach);
+        var room = beside * Math.Min(1, (behind + approachDistance - MathF.Abs(ahead)) / approachDistance);
         var side = other.mSide < one.mSide ? -1 : 1;
         var missing = room - (other.mWanted - one.mWanted) * side;
         if (missing <= 0) return;
@@ -152,15 +152,15 @@ public sealed class Steering
     {
         // Metres aside and back per metre driven, so that no car darts across the road, and one that falls back keeps rolling.
         const float steepest = 0.15f, slowest = 0.5f, calm = 0.3f, shortest = 4;
-        var lookAhead = shortest + speed * soon;
+        var lookAhead = shortest + speed * laneChangeSeconds;
         var (side, back, rear) = (mSide, mBack, mSeen - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * axle);
         mSide = SimMathf.SmoothDamp(mSide, mWanted, ref mLean, lookAhead, steepest, rolled);
         mBack = SimMathf.SmoothDamp(mBack, mWantedBack, ref mSlack, lookAhead, slowest, rolled);
         var ahead = new Vector3(-mRight.Z, 0, mRight.X);
         swerve = (swerve + mRight * (mSide - side) - ahead * (mBack - back)) * (1 - CameraBehaviour.Share(calm));
         mSeen = mAt + mRight * (mSide - mGuides.Off) - ahead * mBack;
-        var turn = MathF.IEEERemainder(MathF.Atan2(mSeen.X - rear.X, mSeen.Z - rear.Z) - mHeading, MathF.Tau);
-        turned = Math.Clamp(turn, -rolled / tightest, rolled / tightest);
+        var angle = MathF.IEEERemainder(MathF.Atan2(mSeen.X - rear.X, mSeen.Z - rear.Z) - mHeading, MathF.Tau);
+        turned = Math.Clamp(angle, -rolled / minTurnRadius, rolled / minTurnRadius);
         mHeading += turned;
         (seen.Position, seen.Rotation) = (mSeen, Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading));
     }

@@ -13,7 +13,7 @@ public sealed class CommentaryManager
 
     private const float playerStandingsMessageInterval = 3;
     private const int playerDriverCount = 2;
-    private const float ResultHolds = 1.5f;
+    private const float ResultSeconds = 1.5f;
 
     /// <summary>Seconds for which a line can be read. Other news waits for that long, and is told if it is still true.</summary>
     private const float ReadsIn = 1.5f;
@@ -59,7 +59,7 @@ public sealed class CommentaryManager
     private Driver? mFirstPlaceDriver;
     private float mResultHeld;
     private bool mHasExecutedCommentary;
-    private float mReading;
+    private float mReadingTime;
 
     /// <summary>Forgets the last race.</summary>
     public void OnSessionStart()
@@ -72,13 +72,13 @@ public sealed class CommentaryManager
         Array.Clear(mPlayerDriverStandingsMessageCooldown);
         Array.Fill(mFastestLaps, float.MaxValue);
         Array.Fill(mCompounds, TyreSet.Compound.Count);
-        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver, mReading) = (SessionManager.Flag.None, 0, null, 0);
+        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver, mReadingTime) = (SessionManager.Flag.None, 0, null, 0);
     }
 
     public void OnUpdate()
     {
         mHasExecutedCommentary = false;
-        mReading -= Clock.Delta;
+        mReadingTime -= Clock.Delta;
         // The flag is green on the grid already, but nothing has happened before the lights are out.
         if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceState or TutorialSessionState)) return;
         var session = Game.instance.sessionManager;
@@ -86,7 +86,7 @@ public sealed class CommentaryManager
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
             if (vehicle.id < mVehicleBehaviours.Length) WatchCar(session, vehicle);
         WatchLeader(session);
-        if (session.lap != mCurrentLap && mReading <= 0)
+        if (session.lap != mCurrentLap && mReadingTime <= 0)
         {
             mCurrentLap = session.lap;
             // The first lap was announced with the start, and a lap after the last one is no news.
@@ -106,7 +106,7 @@ public sealed class CommentaryManager
         }
 
         // The standings are updated only once a second, so the car that led before the line needn't have won.
-        if (session.flag != SessionManager.Flag.Chequered || mResultHeld >= ResultHolds || (mResultHeld += Clock.Delta) < ResultHolds) return;
+        if (session.flag != SessionManager.Flag.Chequered || mResultHeld >= ResultSeconds || (mResultHeld += Clock.Delta) < ResultSeconds) return;
         Announce(Source.SessionEnds, session.GetLeader());
     }
 
@@ -129,7 +129,7 @@ public sealed class CommentaryManager
     private void WatchLeader(SessionManager session)
     {
         // After the flag the places still settle, and only the winner counts.
-        if (mReading > 0 || FindCarAt(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
+        if (mReadingTime > 0 || FindCarAt(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
         if (mFirstPlaceDriver != null)
         {
             // In an online race there may be no car in second place for a moment. A retired car keeps its place until it is passed.
@@ -146,7 +146,7 @@ public sealed class CommentaryManager
     private void WatchOwnCar(RacingVehicle vehicle, int car)
     {
         var data = vehicle.vehicleData;
-        if (data.fastestLapTime != mFastestLaps[car] && mReading <= 0)
+        if (data.fastestLapTime != mFastestLaps[car] && mReadingTime <= 0)
         {
             mFastestLaps[car] = data.fastestLapTime;
             if (data.currentLap >= 2 && Game.instance.sessionManager.fastestLapTime > 0) Announce(Source.DriverSetsPB, vehicle);
@@ -181,10 +181,10 @@ public sealed class CommentaryManager
         if (told == 0 || vehicle.vehicleData.IsInPitlaneArea()) Remember(vehicle);
 
         // After the finish, a change of places no longer counts as overtaking. The lead has a line of its own.
-        else if (mReading <= 0 && place != told && place < told == mTrend[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
+        else if (mReadingTime <= 0 && place != told && place < told == mTrend[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
             && place != 1 && (told, place) != (1, 2))
         {
-            if (!IsBehindMate(vehicle, car)) TellPosition(vehicle, car, told - place);
+            if (!IsBehindMate(vehicle, car)) AnnouncePosition(vehicle, car, told - place);
             Remember(vehicle);
             mPlayerDriverStandingsMessageCooldown[car] = playerStandingsMessageInterval;
         }
@@ -194,15 +194,15 @@ public sealed class CommentaryManager
     /// Announces places gained or lost. A car that loses several at once
     /// isn't mentioned: the reason has been told already, or is obvious.
     /// </summary>
-    private void TellPosition(RacingVehicle vehicle, int car, int gained)
+    private void AnnouncePosition(RacingVehicle vehicle, int car, int gained)
     {
         if (gained == -1) Announce(Source.DriverDropsPosition, vehicle);
         if (gained < 0) return;
 
         // Only a car that was right ahead on the road has been overtaken: others have stopped, or passed each other.
-        var behind = FindCarAt(vehicle.mStandingsPosition + 1);
-        if (gained == 1 && behind != null && behind == mAhead[car] && behind.vehicleData is { isRetired: false, isEliminated: false } other && !other.IsInPitlaneArea())
-            Announce(Source.Overtakes, vehicle, behind);
+        var carBehind = FindCarAt(vehicle.mStandingsPosition + 1);
+        if (gained == 1 && carBehind != null && carBehind == mAhead[car] && carBehind.vehicleData is { isRetired: false, isEliminated: false } other && !other.IsInPitlaneArea())
+            Announce(Source.Overtakes, vehicle, carBehind);
         else Announce(Source.OvertakesSeveralCars, vehicle);
     }
 
@@ -231,7 +231,7 @@ public sealed class CommentaryManager
     {
         if (mHasExecutedCommentary) return;
         mHasExecutedCommentary = true;
-        mReading = ReadsIn;
+        mReadingTime = ReadsIn;
         var isBattery = source == Source.DriverOutOfFuel && Game.instance.sessionManager.view.IsElectric;
         OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBattery ? Texts.CommentaryOutOfCharge : RaceTexts.Pick(commentaryEntries[source]), about), source);
     }

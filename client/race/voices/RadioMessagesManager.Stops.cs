@@ -10,7 +10,7 @@ public sealed partial class RadioMessagesManager
     /// Seconds that the player has to answer a call before the other car gets its own. One
     /// crew serves both cars, so the answer decides whether the second stop still pays.
     /// </summary>
-    private const float AnswerTakes = 4;
+    private const float AnswerSeconds = 4;
 
     /// <summary>The part of a lap in which a car can be called in for the end of that lap.</summary>
     private const float CallFrom = .3f, CallUntil = .8f;
@@ -37,7 +37,7 @@ public sealed partial class RadioMessagesManager
         public double CalledAt;
     }
 
-    private (int Car, double Until) mAsked;
+    private (int Car, double Until) mPendingQuestion;
 
     private void WatchTyres(SessionManager session, ICarView own)
     {
@@ -55,14 +55,14 @@ public sealed partial class RadioMessagesManager
         // After the pit entry there is a whole lap left to think. A call just before it may have been missed, so it can be repeated.
         if (own.Orders?.HasPassedPits != false)
         {
-            if (mTime < calls.CalledAt + 2 * AnswerTakes) calls.IsCalledIn = false;
+            if (mTime < calls.CalledAt + 2 * AnswerSeconds) calls.IsCalledIn = false;
             return;
         }
         // If the reason for a call has gone and then comes back, the car is called again, but not on the same lap.
         calls.IsWithdrawn |= !advice.IsDue;
         if (calls.IsWithdrawn && calls.CalledOn != own.Lap) (calls.IsCalledIn, calls.IsWithdrawn) = (false, false);
         if (!advice.IsDue) return;
-        if (mAsked.Car != car && mTime < mAsked.Until && OwnView(session, mAsked.Car) is { IsGoingToPit: false }) return;
+        if (mPendingQuestion.Car != car && mTime < mPendingQuestion.Until && OwnCar(session, mPendingQuestion.Car) is { IsGoingToPit: false }) return;
 
         // Having the wrong tyres matters more than how worn they are. Saying so once a lap is enough.
         if (calls.AdvisedOn == own.Lap) return;
@@ -81,7 +81,7 @@ public sealed partial class RadioMessagesManager
     }
 
     /// <summary>Lets the other car wait until this one has been answered.</summary>
-    private void Expect(int car) => mAsked = (car, mTime + AnswerTakes);
+    private void Expect(int car) => mPendingQuestion = (car, mTime + AnswerSeconds);
 
     /// <summary>
     /// Calls a car in once per set of tyres, while there is time to think. The last tenth of a set would be too
@@ -94,39 +94,39 @@ public sealed partial class RadioMessagesManager
         if (session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || mBlockMessages || mTime < calls.CalledAt + WearMessageInterval) return;
         if (own.LapProgress < CallSecondFrom && IsMateWorseOff(session, own)) return;
 
-        string words;
+        string text;
         // Tyres that last another lap needn't be changed yet: only the slow field makes a stop worthwhile. The usual call for them comes later.
         if (own.LapProgress + own.TyreLaps > 2 && session.view.PitLane is var lane && lane.CostFor(own) < lane.UsualCost)
         {
             if (calls.CalledOn == own.Lap) return;
-            words = Localisation.Localise(ChooseWords(session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma));
+            text = Localisation.Localise(ChooseText(session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma));
         }
         else
         {
             if (calls.IsCalledIn) return;
             calls.IsCalledIn = true;
-            words = wrongTyres is { } wrong ? CallForChange(session.view, needed, car) ?? Localisation.Localise(ChooseWords(wrong)) : CallWords(car);
+            text = wrongTyres is { } wrong ? CallForChange(session.view, needed, car) ?? Localisation.Localise(ChooseText(wrong)) : CallText(car);
         }
         (calls.CalledOn, calls.CalledAt) = (own.Lap, mTime);
         Expect(car);
-        Say(Source.TyreWearProblemsLow, car, words);
+        ShowMessage(Source.TyreWearProblemsLow, car, text);
     }
 
-    private static string CallWords(int car) => Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
+    private static string CallText(int car) => Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
 
     /// <summary>
     /// The call for tyres that the track is only going to need later; null if it needs them already.
     /// It names the lap, but the car can't wait until then: its tyres don't last that long.
     /// </summary>
-    private static string? CallForChange(IRaceView race, Compound needed, int car) => PitAdvice.SayChange(race, needed) is { } change ? $"{CallWords(car)} {change}" : null;
+    private static string? CallForChange(IRaceView race, Compound needed, int car) => PitAdvice.SayChange(race, needed) is { } change ? $"{CallText(car)} {change}" : null;
 
-    private bool IsMateWorseOff(SessionManager session, ICarView own) => OwnView(session, 1 - own.TeamCarIndex) is { IsOut: false, IsGoingToPit: false, IsInPitLane: false } mate
-        && mate.TyreLaps < own.TyreLaps && !mCars[mate.TeamCarIndex].Calls.IsCalledIn && session.view.PitWall.Advise(mate).IsDue;
+    private bool IsMateWorseOff(SessionManager session, ICarView own) => OwnCar(session, 1 - own.TeamCarIndex) is { IsOut: false, IsGoingToPit: false, IsInPitLane: false } teamMate
+        && teamMate.TyreLaps < own.TyreLaps && !mCars[teamMate.TeamCarIndex].Calls.IsCalledIn && session.view.PitWall.Advise(teamMate).IsDue;
 
     private static bool CanBeCalled(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data
         && !data.IsGoingToPit() && !vehicle.pathController.IsOnPitlanePath();
 
-    private static ICarView? OwnView(SessionManager session, int car) => session.view.PlayersCars().FirstOrDefault(own => own.TeamCarIndex == car);
+    private static ICarView? OwnCar(SessionManager session, int car) => session.view.PlayersCars().FirstOrDefault(own => own.TeamCarIndex == car);
 
     /// <summary>Warns of worn tyres. A car that has been called in isn't warned again until nothing is left of them.</summary>
     private void WatchTyreWear(ICarView own)
@@ -159,7 +159,7 @@ public sealed partial class RadioMessagesManager
         mFlagCache = flag;
         if (flag is not (SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar)) return;
         var (race, lane) = (session.view, session.view.PitLane);
-        if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).Select(vehicle => OwnView(session, vehicle.carID)).OfType<ICarView>()
+        if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).Select(vehicle => OwnCar(session, vehicle.carID)).OfType<ICarView>()
             .Where(own => lane.CostFor(own) < lane.UsualCost && race.PitWall.Advise(own).IsDue
                 && mTime > mCars[own.TeamCarIndex].Calls.CalledAt)
             .MinBy(own => own.TyreCondition) is not { TeamCarIndex: var car, Lap: var lap }) return;

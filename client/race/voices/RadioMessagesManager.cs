@@ -63,8 +63,8 @@ public sealed partial class RadioMessagesManager
     }
 
     private Ear[] mCars = [new(), new()];
-    private readonly Dictionary<Source, string> mLastWords = [];
-    private bool? mRains;
+    private readonly Dictionary<Source, string> mLastTexts = [];
+    private bool? mIsRaining;
     private SessionManager.Flag mFlagCache;
     private float mBlockMessagesTimer;
 
@@ -75,7 +75,7 @@ public sealed partial class RadioMessagesManager
     private static string[] Keys(params int[] numbers) => Array.ConvertAll(numbers, number => $"KRD_RaceEvent_{10000000 + number}");
 
     public void OnSessionStart() =>
-        (mCars, mRains, mFlagCache, mBlockMessages, mBlockMessagesTimer, mAsked) = ([new(), new()], null, SessionManager.Flag.None, false, 0, default);
+        (mCars, mIsRaining, mFlagCache, mBlockMessages, mBlockMessagesTimer, mPendingQuestion) = ([new(), new()], null, SessionManager.Flag.None, false, 0, default);
 
     /// <summary>Call after a reconnection: drops the messages of the next two seconds, because they are about what the player has missed.</summary>
     public void OnReconnect()
@@ -103,8 +103,8 @@ public sealed partial class RadioMessagesManager
     /// <returns>Null if nothing has changed.</returns>
     private Source? WatchRain(IRaceView race)
     {
-        var (rains, before) = (race.GetRainAt(race.Progress) != RainType.None, mRains);
-        mRains = rains;
+        var (rains, before) = (race.GetRainAt(race.Progress) != RainType.None, mIsRaining);
+        mIsRaining = rains;
         if (before == null || before == rains) return null;
         return rains ? Source.WeatherChangeToRainy : Source.WeatherChangeRainStops;
     }
@@ -124,7 +124,7 @@ public sealed partial class RadioMessagesManager
             WatchQueue(vehicle);
 
             // A car that is in the pits or on its way there gets new tyres anyway. One that starts on the wrong ones is told after the first lap.
-            if (session.lap > 1 && CanBeCalled(vehicle) && OwnView(session, car) is { } own) WatchTyres(session, own);
+            if (session.lap > 1 && CanBeCalled(vehicle) && OwnCar(session, car) is { } own) WatchTyres(session, own);
         }
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
         if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);
@@ -158,15 +158,15 @@ public sealed partial class RadioMessagesManager
         if (cached == 0) cached = vehicle.mStandingsPosition;
         if (cached == vehicle.mStandingsPosition) return;
 
-        if (Game.instance.vehicleManager.GetTeamMate(vehicle) is { } mate
-            && mate.pathController.currentPathType == PathController.PathType.Track && vehicle.pathController.currentPathType == PathController.PathType.Track
-            && Math.Abs(mate.mStandingsPosition - vehicle.mStandingsPosition) == 1)
+        if (Game.instance.vehicleManager.GetTeamMate(vehicle) is { } teamMate
+            && teamMate.pathController.currentPathType == PathController.PathType.Track && vehicle.pathController.currentPathType == PathController.PathType.Track
+            && Math.Abs(teamMate.mStandingsPosition - vehicle.mStandingsPosition) == 1)
         {
-            var isAhead = vehicle.mStandingsPosition < mate.mStandingsPosition;
-            swapped |= isAhead != cached < mCars[mate.carID].Position;
-            var (letsBy, source) = isAhead ? (mate, Source.TeamOrdersTeammateOvertaken) : (vehicle, Source.TeamOrdersLetTeammateThrough);
+            var isAhead = vehicle.mStandingsPosition < teamMate.mStandingsPosition;
+            swapped |= isAhead != cached < mCars[teamMate.carID].Position;
+            var (letsBy, source) = isAhead ? (teamMate, Source.TeamOrdersTeammateOvertaken) : (vehicle, Source.TeamOrdersLetTeammateThrough);
             if (swapped && letsBy.vehicleData.teamOrders == (int)SessionStrategy.TeamOrders.AllowTeamMateThrough)
-                ExecuteMessage(source, vehicle.carID, about: mate.driver);
+                ExecuteMessage(source, vehicle.carID, about: teamMate.driver);
         }
         cached = vehicle.mStandingsPosition;
     }
@@ -191,7 +191,7 @@ public sealed partial class RadioMessagesManager
     /// Sends a message that the car hasn't heard yet. On the first and the last lap the drivers are
     /// left alone: only their results are sent then, and all other messages are dropped for good.
     /// </summary>
-    public void ExecuteMessage(Source source, int inCarID, string? words = null, Driver? about = null)
+    public void ExecuteMessage(Source source, int inCarID, string? text = null, Driver? about = null)
     {
         ref var sent = ref mCars[inCarID].Sent[(int)source];
         var wasSent = sent;
@@ -200,21 +200,21 @@ public sealed partial class RadioMessagesManager
         var session = Game.instance.sessionManager;
         var isResult = source is Source.RaceEndP1 or Source.RaceEndPodium or Source.RaceEndBeatRival;
         if (!isResult && (session.lap < 2 || session.lap == session.lapCount)) return;
-        Say(source, inCarID, words, about);
+        ShowMessage(source, inCarID, text, about);
     }
 
-    private void Say(Source source, int car, string? words = null, Driver? about = null) =>
-        OnNewRadioMessage?.Invoke(car, GetMessageCategory(source), source, words ?? Localisation.Localise(ChooseWords(source), about));
+    private void ShowMessage(Source source, int car, string? text = null, Driver? about = null) =>
+        OnNewRadioMessage?.Invoke(car, GetMessageCategory(source), source, text ?? Localisation.Localise(ChooseText(source), about));
 
     /// <summary>Tells the driver that his call came after the pit entry and counts for the next lap.</summary>
-    public void TellNextLap(int inCarID) => Say(Source.NextLap, inCarID);
+    public void TellNextLap(int inCarID) => ShowMessage(Source.NextLap, inCarID);
 
     /// <summary>Both cars often have the same news in the same moment; they should not tell it in the same words.</summary>
-    private string ChooseWords(Source source)
+    private string ChooseText(Source source)
     {
         var choice = Game.instance.sessionManager.view.IsElectric && electricEntries.TryGetValue(source, out var electric) ? electric : entries[source];
-        var words = RaceTexts.Pick(choice);
-        if (mLastWords.TryGetValue(source, out var last) && words == last) words = Array.Find(choice[..^1], other => other != last) ?? words;
-        return mLastWords[source] = words;
+        var text = RaceTexts.Pick(choice);
+        if (mLastTexts.TryGetValue(source, out var last) && text == last) text = Array.Find(choice[..^1], other => other != last) ?? text;
+        return mLastTexts[source] = text;
     }
 }

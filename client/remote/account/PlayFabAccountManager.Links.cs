@@ -110,7 +110,7 @@ public sealed partial class PlayFabAccountManager
             // The restart opens the career that this machine had before.
             PlayFabUtils.LogPlayFabError(error);
             App.instance.RestartGame(false, true);
-        }, waits: true);
+        }, blocksInput: true);
 
     private void OnLoginCancelled() => End(ref mOnLoginCancelled);
 
@@ -153,12 +153,12 @@ public sealed partial class PlayFabAccountManager
             if (string.IsNullOrEmpty(token)) OnLoginCancelled();
             else PlayFabUtils.SendRequest(new LinkIdentityRequest(token),
                 // If this fails, this machine's key still opens the career, too, but the account is linked all the same.
-                _ => PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Linked(), _ => Linked(), waits: true),
+                _ => PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Linked(), _ => Linked(), blocksInput: true),
                 error =>
                 {
                     if (error.Code == BackendErrorCode.LinkedElsewhere) onTaken();
                     else OnLinkRefused();
-                }, waits: true);
+                }, blocksInput: true);
         }, reason =>
         {
             Debug.Log($"Sign-in failed: {reason}");
@@ -188,7 +188,7 @@ public sealed partial class PlayFabAccountManager
 
     private void LogOut()
     {
-        if (SignInService.Current.OpensOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Leave(), waits: true);
+        if (SignInService.Current.OpensOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Leave(), blocksInput: true);
         else Leave();
     }
 

@@ -22,7 +22,7 @@ public static class DeletionRequest
     public static void RemoveDeletoionRequest() => BackendCalls.Send(server => server.GDPR_RemoveDeletionRequest(), reply =>
     {
         if (!PlayFabUtils.CheckForError(reply)) hasRequestedDelete = false;
-    }, waits: true);
+    }, blocksInput: true);
 }
 
 public static class ClientReports
@@ -52,12 +52,12 @@ public sealed partial class PlayFabAccountManager
     public void RequestDeleteAccount(string inEmailAddress, Action? inOnCompleteAction) =>
         FilePrivacyRequest(server => server.GDPR_DeleteAccount(), inEmailAddress, _ => inOnCompleteAction?.Invoke());
 
-    /// <summary>Sends a privacy request. Calls <paramref name="done"/> only if it was accepted, because callers then tell the player so.</summary>
-    private static void FilePrivacyRequest(Action<IServerFunctions> function, string email, Action<FunctionReply> done) =>
+    /// <summary>Sends a privacy request. Calls <paramref name="onDone"/> only if it was accepted, because callers then tell the player so.</summary>
+    private static void FilePrivacyRequest(Action<IServerFunctions> function, string email, Action<FunctionReply> onDone) =>
         PlayFabUtils.SendRequest(new UpdateContactEmailRequest(email), _ => BackendCalls.Send(function, reply =>
         {
-            if (!PlayFabUtils.CheckForError(reply)) done(reply);
-        }, waits: true), waits: true);
+            if (!PlayFabUtils.CheckForError(reply)) onDone(reply);
+        }, blocksInput: true), blocksInput: true);
 }
 
 public sealed partial class Services

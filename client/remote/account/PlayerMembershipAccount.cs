@@ -11,5 +11,5 @@ public sealed class PlayerMembershipAccount : IMembershipAccount
         if (UIManager.InstanceExists && UIManager.instance.currentScreen is StoreScreen shop) pay.Fly(shop.Membership);
     }
 
-    public void CollectReward(Action<MembershipReward> onReply, Action onFailure) => BackendCalls.Send(server => server.VIP_CollectReward(), onReply, onFailure, waits: true);
+    public void CollectReward(Action<MembershipReward> onReply, Action onFailure) => BackendCalls.Send(server => server.VIP_CollectReward(), onReply, onFailure, blocksInput: true);
 }

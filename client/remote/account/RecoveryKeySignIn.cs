@@ -56,7 +56,7 @@ public sealed class RecoveryKeySignIn : SignInService
             // This isn't passed on as "nothing found", because the backend hasn't looked the key up.
             PlayFabUtils.OnErrorCallback(error);
             onDone(null);
-        }, waits: true);
+        }, blocksInput: true);
     }
 
     private static string Describe(string team, int series, DateTime? played)
@@ -76,7 +76,7 @@ public sealed class RecoveryKeySignIn : SignInService
             // The key is valid from now on, whether or not the player has written it down.
             App.instance.playfabAccountManager.TryGetPlayfabLoginData()!.Payload.Profile.Secured = true;
             Dialogs.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone);
-        }, waits: true);
+        }, blocksInput: true);
         return true;
     }
 }

@@ -4,5 +4,5 @@ public static class ResetProgress
     public static void ResetAccountProgrss() => BackendCalls.Send(server => server.ResetProgress(), reply =>
     {
         if (!PlayFabUtils.CheckForError(reply)) App.instance.RestartGame(false, true);
-    }, waits: true);
+    }, blocksInput: true);
 }

@@ -2,7 +2,7 @@ using Career;
 
 /// <summary>
 /// Contracts with drivers. Sends offers to the backend, which decides, and updates the driver cards
-/// with its answers. If a call fails, <c>failed</c> is called after the error has been reported.
+/// with its answers. If a call fails, <c>onFailed</c> is called after the error has been reported.
 /// </summary>
 public static class DriverContracts
 {
@@ -22,12 +22,12 @@ public static class DriverContracts
 
     // ---- Calls ----
 
-    public static void InitDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
-        Ask(server => server.Driver_InitContract(new() { DriverID = driver.itemId }), driver, _ => finished?.Invoke(), failed);
+    public static void InitDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null) =>
+        CallBackend(server => server.Driver_InitContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed);
 
     /// <summary>Starts the negotiations again, with the driver's full patience.</summary>
-    public static void ResetDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null, bool waits = false) =>
-        Ask(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => finished?.Invoke(), failed, waits);
+    public static void ResetDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null, bool blocksInput = false) =>
+        CallBackend(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed, blocksInput);
 
     /// <summary>The tutorial step at which the player signs his first driver. While it is among the next steps, no driver refuses.</summary>
     public const int ContractStep = -1627436612;
@@ -39,22 +39,22 @@ public static class DriverContracts
     /// <summary>Whether one of the team's two drivers isn't one of those that it started with.</summary>
     public static bool HasSigned => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }.Any(driver => driver != null && !ComputerTeams.FirstDrivers.Contains(driver.itemId));
 
-    public static void OfferDriverContract(DriverInventoryItem driver, int car_quality, int cost, int staff, int length, Action accepted, Action refused, Action? failed = null)
+    public static void OfferDriverContract(DriverInventoryItem driver, int car_quality, int cost, int staff, int length, Action onAccepted, Action onRefused, Action? onFailed = null)
     {
         SetContractOptions(car_quality, cost, staff, length);
         var offer = new RequestOfferDriverContract { DriverID = driver.itemId, Option0 = car_quality, Option1 = cost, Option2 = staff, Option3 = length };
         var isFirst = IsFirstSigning;
-        Ask(server => isFirst ? server.Tutorials_OfferContract(offer) : server.Driver_OfferContract(offer), driver,
+        CallBackend(server => isFirst ? server.Tutorials_OfferContract(offer) : server.Driver_OfferContract(offer), driver,
             result =>
             {
                 var agreed = result.driverContract?.Success != false;
                 driver.state.InHire = agreed && Game.instance.player.team.GetCarIndex(driver) == null;
-                (agreed ? accepted : refused)();
-            }, failed);
+                (agreed ? onAccepted : onRefused)();
+            }, onFailed);
     }
 
     /// <summary>Puts a driver into a car. If he replaces another one, this happens only after the backend has agreed.</summary>
-    public static void HireDriver(DriverInventoryItem driver, int car_index, Action? finished, Action? failed = null)
+    public static void HireDriver(DriverInventoryItem driver, int car_index, Action? onFinished, Action? onFailed = null)
     {
         // If he already drives for the team, he stays in his car.
         var team = Game.instance.player.team;
@@ -62,46 +62,46 @@ public static class DriverContracts
         if (car.driver is not { } replaced)
         {
             car.SetDriver(driver);
-            finished?.Invoke();
+            onFinished?.Invoke();
             return;
         }
-        Ask(server => server.Driver_HireDriver(new() { DriverID = driver.itemId, DriverToReplaceID = replaced.itemId }), driver, result =>
+        CallBackend(server => server.Driver_HireDriver(new() { DriverID = driver.itemId, DriverToReplaceID = replaced.itemId }), driver, result =>
         {
             if (result.replaced_driver_traits != null) replaced.UpdateTemporaryTraits(result.replaced_driver_traits);
             driver.state.InHire = false;
             car.SetDriver(driver);
             Game.instance.player.team.SubmitTeamToPlayfab(false);
-            finished?.Invoke();
-        }, failed, waits: true);
+            onFinished?.Invoke();
+        }, onFailed, blocksInput: true);
     }
 
     /// <summary>Turns the driver down after he has accepted the offer.</summary>
-    public static void PissOffDriver(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
-        Ask(server => server.Driver_PissOffDriver(new() { DriverID = driver.itemId }), driver, _ =>
+    public static void PissOffDriver(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null) =>
+        CallBackend(server => server.Driver_PissOffDriver(new() { DriverID = driver.itemId }), driver, _ =>
         {
             driver.state.InHire = false;
-            finished?.Invoke();
-        }, failed, waits: true);
+            onFinished?.Invoke();
+        }, onFailed, blocksInput: true);
 
-    public static void RenewDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null, bool waits = false) =>
+    public static void RenewDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null, bool blocksInput = false) =>
         BackendCalls.Send(server => server.Driver_RenewContract(new() { DriverID = driver.itemId }), result =>
         {
             driver.SetContractRaceCount(driver.contractDetails?.Length is > 0 and var length ? length : defaultDriverContractLength);
             BackendCalls.Pay(CurrencyType.Money, result.MN, TallyhornManager.VCPurchaseEvent.DriverRenewal);
             if (result.Cooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(result.Cooldown);
-            finished?.Invoke();
-        }, failed, waits);
+            onFinished?.Invoke();
+        }, onFailed, blocksInput);
 
     /// <param name="skip_cost">The price that the player was shown. The backend charges its own.</param>
-    public static void SkipCooldownPeriod(DriverInventoryItem driver, Action? finished, int skip_cost, Action? failed = null) =>
+    public static void SkipCooldownPeriod(DriverInventoryItem driver, Action? onFinished, int skip_cost, Action? onFailed = null) =>
         BackendCalls.Send(server => server.Driver_SkipCooldown(new() { DriverID = driver.itemId, SkipCost = skip_cost }), result =>
         {
             BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverSkipCooldown);
             if (result.Cooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(result.Cooldown);
-            finished?.Invoke();
-        }, failed, waits: true);
+            onFinished?.Invoke();
+        }, onFailed, blocksInput: true);
 
-    private static void Ask(Func<IServerFunctions, PlayfabContractResult> function, DriverInventoryItem driver, Action<PlayfabContractResult> done, Action? failed, bool waits = false) =>
+    private static void CallBackend(Func<IServerFunctions, PlayfabContractResult> function, DriverInventoryItem driver, Action<PlayfabContractResult> onDone, Action? onFailed, bool blocksInput = false) =>
         BackendCalls.Send(function, result =>
         {
             if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DriverContract);
@@ -113,20 +113,20 @@ public static class DriverContracts
             if (result.traits != null) driver.UpdateTemporaryTraits(result.traits);
             if (result.Version is { } version) driver.state.Version = version;
             Game.instance.player.team.RefreshTraits();
-            done(result);
-        }, failed, waits);
+            onDone(result);
+        }, onFailed, blocksInput);
 }
 
 /// <summary>Buys experience for one of the team's drivers with tokens.</summary>
 public static class DriverXP
 {
-    public static void PurchaseDriverXP(int car_index, Action? finished) =>
+    public static void PurchaseDriverXP(int car_index, Action? onFinished) =>
         BackendCalls.Send(server => server.Driver_PurchaseXP(new() { DriverIndex = car_index }), result =>
         {
             BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverXP);
             Game.instance.player.team.GetCar(car_index).driver?.SetXP(result.XP);
-            finished?.Invoke();
-        }, waits: true);
+            onFinished?.Invoke();
+        }, blocksInput: true);
 }
 
 /// <summary>Drivers who have been removed from the game. A player who had levelled one up gets tokens in return.</summary>
@@ -161,7 +161,7 @@ public static class RemovedDrivers
             return;
         }
         title.removedDrivers = [];
-        if (newest > game.userDataManager.removedDriversVersion) BackendCalls.Send(server => server.Driver_UpdateRemovedDriverLevel(), error: _ => { });
+        if (newest > game.userDataManager.removedDriversVersion) BackendCalls.Send(server => server.Driver_UpdateRemovedDriverLevel(), onError: _ => { });
     }
 
     /// <summary>The money that the driver's levels cost, and how many experience boosts they would have taken.</summary>
@@ -182,13 +182,13 @@ public static class RemovedDrivers
         return (money, boosts);
     }
 
-    public static void CollectCompensation(Action? callback, Action? failed = null) =>
+    public static void CollectCompensation(Action? callback, Action? onFailed = null) =>
         BackendCalls.Send(server => server.Driver_CollectDriverCompensation(new() { Amount = CompensationAmount }), result =>
         {
             Game.instance.financeManager.ParsePlayerRewardResult(result);
             Game.instance.titleDataManager.removedDrivers = [];
             callback?.Invoke();
-        }, failed, waits: true);
+        }, onFailed, blocksInput: true);
 }
 
 public sealed partial class Services

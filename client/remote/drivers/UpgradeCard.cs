@@ -3,13 +3,13 @@ using Career;
 /// <summary>Levels drivers up, and redistributes their skill points.</summary>
 public static class UpgradeCard
 {
-    private const int MostPerSkill = 100;
+    private const int MaxPerSkill = 100;
 
     /// <summary>Whether the last call has succeeded.</summary>
     public static bool IsReady() => Services.Current.CardUpgradeReady;
     public static void Clear() => Services.Current.CardUpgradeReady = false;
 
-    public static void Upgrade(DriverInventoryItem driver, int[] stats, Action? failed = null)
+    public static void Upgrade(DriverInventoryItem driver, int[] stats, Action? onFailed = null)
     {
         Clear();
         BackendCalls.Send(server => server.Driver_UpgradeDriver(new() { cardID = driver.itemInstanceId, stats = stats }), result =>
@@ -17,7 +17,7 @@ public static class UpgradeCard
             Game.instance.inventoryManager.UpgradeCard(result);
             BackendCalls.Pay(CurrencyType.Money, result.Money, TallyhornManager.VCPurchaseEvent.CardUpgrade);
             Done();
-        }, failed);
+        }, onFailed);
     }
 
     public static void RespecDriver(DriverInventoryItem driver, int[] stats, Action? on_respec)
@@ -29,7 +29,7 @@ public static class UpgradeCard
             BackendCalls.Pay(CurrencyType.Tokens, result.Tokens, TallyhornManager.VCPurchaseEvent.DriverRespec);
             Done();
             on_respec?.Invoke();
-        }, on_respec, waits: true);
+        }, on_respec, blocksInput: true);
     }
 
     private static void Done()
@@ -48,7 +48,7 @@ public static class UpgradeCard
 
     public static bool RespecDriverIfRequired(DriverInventoryItem driver, bool hiring)
     {
-        if (driver.level < 1 || !Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Any(stat => driver.GetUnmodifiedStat((DriverBalanceData.DriverStats)stat) > MostPerSkill)) return false;
+        if (driver.level < 1 || !Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Any(stat => driver.GetUnmodifiedStat((DriverBalanceData.DriverStats)stat) > MaxPerSkill)) return false;
         GenericConfirmationDialogBox.Confirm(Texts.RetrainNeeded, hiring ? Texts.RetrainBeforeHiring : Texts.RetrainOwnDriver, Texts.RetrainConfirm, () => UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(driver, null, DriverLevelUpDialogBox.Mode.Respec));
         return true;
     }

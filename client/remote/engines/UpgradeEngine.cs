@@ -79,14 +79,14 @@ public static class UpgradeEngine
             card?.SetAllModes(result.Modes2, 1);
         });
 
-    private static void Send<T>(Func<IServerFunctions, T> function, bool waits, Action<T, string> done)
+    private static void Send<T>(Func<IServerFunctions, T> function, bool waits, Action<T, string> onDone)
     {
         var services = Services.Current;
         services.OpenEngineCalls++;
         BackendCalls.Send(function, (result, name) =>
         {
             services.OpenEngineCalls--;
-            done(result, name);
+            onDone(result, name);
         }, () => services.OpenEngineCalls--, waits);
     }
 

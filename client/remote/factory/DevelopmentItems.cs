@@ -5,7 +5,7 @@ public static class DevelopmentItems
 {
     public static void GiveInitialDevCurrency() => BackendCalls.Send(server => server.DevItems_GiveInitialDevCurrency(), Game.instance.userDataManager.SetDevCurrency);
 
-    public static void PurchaseDevItem(int type, int amount, Action<Payout>? finished) =>
+    public static void PurchaseDevItem(int type, int amount, Action<Payout>? onFinished) =>
         BackendCalls.Send(server => server.DevItems_PurchaseDevItem(new() { DevItem = type, Amount = amount }), result =>
         {
             BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DevCurrency);
@@ -15,6 +15,6 @@ public static class DevelopmentItems
             });
             Game.instance.userDataManager.SetDevCurrency(result.DevCurrency);
             Game.instance.storeManager.RefreshStoreScreen();
-            finished?.Invoke(bought);
-        }, waits: true);
+            onFinished?.Invoke(bought);
+        }, blocksInput: true);
 }

@@ -5,16 +5,16 @@ public static class HeadquartersUpgrade
 {
     private const int SecondsBetweenChecks = 3;
 
-    public static void InitializeHQ() => Ask(server => server.HQ_InitializeHQ(new() { EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), null, blocks: false);
-    public static void UpgradeHQ(Action? finished) => Ask(server => server.HQ_UpgradeHQLevel(), finished);
-    public static void RushHQ(Action? finished = null) => Ask(server => server.HQ_RushHQ(new()), finished);
-    public static void UpgradeStaff(int staff_multiplier, Action? finished) => Ask(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = staff_multiplier }), finished);
-    public static void BuildProject(int project_id, Action? finished) => Ask(server => server.Projects_StartProject(new() { ProjectID = project_id }), finished);
-    public static void RushProject(Action? finished = null) => Ask(server => server.Projects_RushProject(new()), finished);
+    public static void InitializeHQ() => CallBackend(server => server.HQ_InitializeHQ(new() { EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), null, blocks: false);
+    public static void UpgradeHQ(Action? onFinished) => CallBackend(server => server.HQ_UpgradeHQLevel(), onFinished);
+    public static void RushHQ(Action? onFinished = null) => CallBackend(server => server.HQ_RushHQ(new()), onFinished);
+    public static void UpgradeStaff(int staff_multiplier, Action? onFinished) => CallBackend(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = staff_multiplier }), onFinished);
+    public static void BuildProject(int project_id, Action? onFinished) => CallBackend(server => server.Projects_StartProject(new() { ProjectID = project_id }), onFinished);
+    public static void RushProject(Action? onFinished = null) => CallBackend(server => server.Projects_RushProject(new()), onFinished);
 
-    public static void HireEngineer(int slot, string applicant, Action? finished) => Ask(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot, Applicant = applicant }), finished);
-    public static void RejectEngineer(int slot, string applicant, Action? finished = null) => Ask(server => server.Engineer_RejectEngineer(new() { ApplicantSlot = slot, Applicant = applicant }), finished);
-    public static void FillApplicantSlot(int slot, Action? finished = null) => Ask(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), finished);
+    public static void HireEngineer(int slot, string applicant, Action? onFinished) => CallBackend(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot, Applicant = applicant }), onFinished);
+    public static void RejectEngineer(int slot, string applicant, Action? onFinished = null) => CallBackend(server => server.Engineer_RejectEngineer(new() { ApplicantSlot = slot, Applicant = applicant }), onFinished);
+    public static void FillApplicantSlot(int slot, Action? onFinished = null) => CallBackend(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), onFinished);
 
     /// <summary>
     /// Call when something should be finished: asks the backend, at most every three seconds, and refreshes the page. Does
@@ -29,7 +29,7 @@ public static class HeadquartersUpgrade
         Check();
     }
 
-    private static void Check() => Ask(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), UIManager.instance.RefreshCurrentPage, blocks: false);
+    private static void Check() => CallBackend(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), UIManager.instance.RefreshCurrentPage, blocks: false);
 
     /// <summary>Asks the backend when applicants, an extension or a project have been due for three seconds. Not during a race.</summary>
     public static void CheckRefreshTimers()
@@ -43,7 +43,7 @@ public static class HeadquartersUpgrade
     private const long SettledAfter = 3000;
 
     /// <summary>Without a race engineer's contract nothing can be built.</summary>
-    public static void RenewEngineer(Action? finished = null) => Ask(server => server.Engineer_RenewEngineer(), finished);
+    public static void RenewEngineer(Action? onFinished = null) => CallBackend(server => server.Engineer_RenewEngineer(), onFinished);
 
     /// <summary>New applicants, which the game makes up; empty while the old ones still have time.</summary>
     private static string NewApplicants()
@@ -52,7 +52,7 @@ public static class HeadquartersUpgrade
         return factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero ? "" : Json.Write(Enumerable.Range(0, factory.engineerManager.applicantSlots).Select(_ => new EngineerCreationData().RollData()).ToArray());
     }
 
-    private static void Ask(Func<IServerFunctions, HeadquartersResponse> function, Action? finished, bool blocks = true) => BackendCalls.Send(function, result =>
+    private static void CallBackend(Func<IServerFunctions, HeadquartersResponse> function, Action? onFinished, bool blocks = true) => BackendCalls.Send(function, result =>
     {
         var game = Game.instance;
         if (result.HQData != null) game.headquarters.Setup(result.HQData);
@@ -64,8 +64,8 @@ public static class HeadquartersUpgrade
             if (built.driver2_traits != null) game.player.team.driver2?.UpdateTemporaryTraits(built.driver2_traits);
             game.player.team.RefreshTraits();
         }
-        finished?.Invoke();
-    }, waits: blocks);
+        onFinished?.Invoke();
+    }, blocksInput: blocks);
 }
 
 public sealed partial class Services

@@ -24,16 +24,16 @@ public sealed partial class UserDataManager
     public bool GetDevCurrencyChange(DevelopmentCurency? dev_currency, out int[]? dev_item_deltas)
     {
         dev_item_deltas = dev_currency == null ? null : new int[Kinds];
-        if (dev_currency == null || GetDevelopmentItems() is not { } held) return false;
-        for (var k = 0; k < Math.Min(Kinds, held.Length); k++) dev_item_deltas![k] = dev_currency.DevItems[k] - held[k];
+        if (dev_currency == null || GetDevelopmentItems() is not { } owned) return false;
+        for (var k = 0; k < Math.Min(Kinds, owned.Length); k++) dev_item_deltas![k] = dev_currency.DevItems[k] - owned[k];
         return Array.Exists(dev_item_deltas!, delta => delta != 0);
     }
 
     public bool TryAddRewardResult_DevCurrency(GlobalPlayerResult? inResult, object? inEventType = null)
     {
         if (inResult?.rewardType is not (>= GlobalPlayerReward.RewardType.Material_Common1 and <= GlobalPlayerReward.RewardType.Material_Legendary3)) return false;
-        ref var held = ref CheckAndInitDevCurrency().DevItems[inResult.rewardType - GlobalPlayerReward.RewardType.Material_Common1];
-        held = inResult.rewardTotalValue > 0 ? inResult.rewardTotalValue : held + inResult.rewardValue;
+        ref var owned = ref CheckAndInitDevCurrency().DevItems[inResult.rewardType - GlobalPlayerReward.RewardType.Material_Common1];
+        owned = inResult.rewardTotalValue > 0 ? inResult.rewardTotalValue : owned + inResult.rewardValue;
         return true;
     }
 
@@ -48,9 +48,9 @@ public sealed partial class UserDataManager
 
     public bool CanAffordPartWithCurrentDevItems(PartBalanceData? part_data)
     {
-        if (part_data == null || GetDevelopmentItems() is not { } held) return false;
-        for (var k = 0; k < held.Length; k++)
-            if (held[k] < part_data.DevItemCost[k]) return false;
+        if (part_data == null || GetDevelopmentItems() is not { } owned) return false;
+        for (var k = 0; k < owned.Length; k++)
+            if (owned[k] < part_data.DevItemCost[k]) return false;
         return true;
     }
 }

@@ -8,10 +8,10 @@ public static class PostRaceRewards
 {
     public enum State { None, GettingResultState, ProcessingResults, Finished }
 
-    private const int MostTries = 30, Championship = 1, WithFriends = 3, Event = 4, Tournament = 6;
+    private const int MaxTries = 30, Championship = 1, WithFriends = 3, Event = 4, Tournament = 6;
 
     /// <summary>After this many seconds without an answer, none is expected any more.</summary>
-    private const float Patience = 60;
+    private const float Timeout = 60;
 
     /// <summary>The state in one game. After a restart it begins anew, and isn't changed by answers to the old game.</summary>
     internal sealed class Flow(Game game)
@@ -114,7 +114,7 @@ public static class PostRaceRewards
         // A failed try does no harm, because WaitForResults tries again. Worn parts aren't reported here: that was done at the start.
         BackendCalls.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, hasImprovedParts: true),
             () => flow.mState = State.None,
-            error: error => (flow.mState, flow.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
+            onError: error => (flow.mState, flow.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
     }
 
     /// <summary>Also called at the start: a race may have ended after the game was closed.</summary>
@@ -151,7 +151,7 @@ public static class PostRaceRewards
             }
             OnGetPostRaceResultStateCallback(RaceResultState.HasResult, result.HasImprovedParts);
             GoHome();
-        }, waits: true, priority: PlayFabUtils.Priority.High);
+        }, blocksInput: true, priority: PlayFabUtils.Priority.High);
 
         static void GoHome()
         {
@@ -169,25 +169,25 @@ public static class PostRaceRewards
     }
 
     /// <param name="then">Called after any answer, even a refusal.</param>
-    private static void Ask<TReply>(Flow flow, Func<IServerFunctions, TReply> function, Action<TReply> done, Action then) => BackendCalls.Send(function, result =>
+    private static void CallBackend<TReply>(Flow flow, Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action then) => BackendCalls.Send(function, result =>
     {
-        done(result);
+        onDone(result);
         then();
-    }, then, error: error =>
+    }, then, onError: error =>
     {
         flow.mState = State.None;
         PlayFabUtils.OnErrorCallback(error);
     }, priority: PlayFabUtils.Priority.High);
 
-    private static void ProcessAtOnce(Flow flow) => Ask(flow, server => server.PostRace_ProcessResults(), result =>
+    private static void ProcessAtOnce(Flow flow) => CallBackend(flow, server => server.PostRace_ProcessResults(), result =>
     {
-        Take(flow, result.RewardsResult);
-        Take(flow, result.DriverResults);
+        Apply(flow, result.RewardsResult);
+        Apply(flow, result.DriverResults);
         ApplyTicks(result.TicksResult);
         if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
     }, () => flow.mState = State.Finished);
 
-    private static void Take(Flow flow, RewardsResult reward)
+    private static void Apply(Flow flow, RewardsResult reward)
     {
         flow.mPostRaceReward = reward;
         flow.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
@@ -199,7 +199,7 @@ public static class PostRaceRewards
         if (reward.DC != null) flow.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
     }
 
-    private static void Take(Flow flow, List<PostRaceDriverResult> drivers)
+    private static void Apply(Flow flow, List<PostRaceDriverResult> drivers)
     {
         flow.mDriverData = drivers;
         foreach (var result in drivers) flow.Game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
@@ -208,12 +208,12 @@ public static class PostRaceRewards
 
     // The same as ProcessAtOnce, but in three calls, each of which is sent after the answer to the one before.
 
-    private static void ProcessRewardsFirst(Flow flow) => Ask(flow, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Take(flow, rewards), () => ProcessDrivers(flow));
+    private static void ProcessRewardsFirst(Flow flow) => CallBackend(flow, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(flow, rewards), () => ProcessDrivers(flow));
 
     private static void ProcessDrivers(Flow flow) =>
-        Ask(flow, server => server.PostRace_ProcessDrivers(), drivers => Take(flow, drivers), () => ProcessTicks(flow));
+        CallBackend(flow, server => server.PostRace_ProcessDrivers(), drivers => Apply(flow, drivers), () => ProcessTicks(flow));
 
-    private static void ProcessTicks(Flow flow) => Ask(flow, server => server.PostRace_DoPostRaceTicks(), ticks =>
+    private static void ProcessTicks(Flow flow) => CallBackend(flow, server => server.PostRace_DoPostRaceTicks(), ticks =>
     {
         flow.Game.partsManager.Take(new() { carParts = ticks.carParts, MN = ticks.MN, PT = ticks.PT }, nameof(IPostRaceFunctions.PostRace_DoPostRaceTicks));
         ApplyTicks(ticks);
@@ -264,8 +264,8 @@ public static class PostRaceRewards
                 onRetrieved();
                 yield break;
             }
-            if (flow.mState != State.None && (silence += Clock.RealDelta) < Patience) yield return Wait.Frame;
-            else if (flow is { mState: State.None, IsLoggedOut: false } && totalCalls++ < MostTries)
+            if (flow.mState != State.None && (silence += Clock.RealDelta) < Timeout) yield return Wait.Frame;
+            else if (flow is { mState: State.None, IsLoggedOut: false } && totalCalls++ < MaxTries)
             {
                 silence = 0;
                 yield return Wait.Seconds(1);
@@ -286,7 +286,7 @@ public static class PostRaceRewards
     {
         var (game, reward) = (Game.instance, Current.mPostRaceReward);
         if (reward == null && Current.Unread == null) return;
-        BackendCalls.Send(server => server.PostRace_SetResultStateToProcessed(), error: _ => { });
+        BackendCalls.Send(server => server.PostRace_SetResultStateToProcessed(), onError: _ => { });
         Current.Unread = null;
         game.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceResults);
         if (reward != null) TakeOver(game, reward);

@@ -46,7 +46,7 @@ public sealed partial class TitleDataManager : RemoteCache
     /// <summary>Whether the player has ever bought something. The backend is asked at the start.</summary>
     public bool isPayer { get; set; }
 
-    protected override string Alternative(string key) => Stored(key);
+    protected override string Alternative(string key) => StorageKey(key);
     protected override void OnUnreadable(Exception error) => Debug.LogError(error);
 
     // ---- Loading ----
@@ -64,13 +64,13 @@ public sealed partial class TitleDataManager : RemoteCache
     public void ParseTitleData()
     {
         balanceDataTable.LoadTitleData();
-        Take(BALANCE_DATA_FLOAT_ARRAY_TABLE, ref mBalanceDataFloatArray);
-        Take(STATS_TRAIT_TABLE, ref mStatusTraitBalanceData!);
-        Take(FORMULA_E_TUTORIAL, ref mFormulaETutorialData);
+        ReadInto(BALANCE_DATA_FLOAT_ARRAY_TABLE, ref mBalanceDataFloatArray);
+        ReadInto(STATS_TRAIT_TABLE, ref mStatusTraitBalanceData!);
+        ReadInto(FORMULA_E_TUTORIAL, ref mFormulaETutorialData);
         removedDrivers = HasCachedKey(REMOVED_DRIVERS) ? GetData<List<DriverRemovalGroup>>(REMOVED_DRIVERS) : [];
         if (HasCachedKey(FORMULA_E_TUTORIAL_INDEX)) mFormulaETutorialIndex = Number(FORMULA_E_TUTORIAL_INDEX);
         if (Game.IsActive()) Game.instance.vipManager?.LoadTitleData(HasCachedKey(VIP_BALANCE_DATA) ? GetCachedKey(VIP_BALANCE_DATA) : null);
-        Take(PERFORMANCE_BALANCE_DATA, ref performanceBalanceData);
+        ReadInto(PERFORMANCE_BALANCE_DATA, ref performanceBalanceData);
         if (HasCachedKey(LIVERY_STORE_DATA))
             liveryStore = new()
             {
@@ -83,16 +83,16 @@ public sealed partial class TitleDataManager : RemoteCache
             // That day may be over by now.
             mDailyRewardIndexServerTimestamp = CareerCalendar.DayStart(mDailyRewardIndex);
         }
-        Take(FEATURE_TOGGLE, ref mFeatureToggle);
-        Take(DEV_ITEMS_STORE, ref mDevelopmentItemsStore);
+        ReadInto(FEATURE_TOGGLE, ref mFeatureToggle);
+        ReadInto(DEV_ITEMS_STORE, ref mDevelopmentItemsStore);
         if (HasCachedKey(UPSALE_PRIORITIES)) UpsellPriorities = GetData<Dictionary<string, List<List<int>>>>(UPSALE_PRIORITIES);
-        Take(REAL_WORLD_TRAITS, ref mRealWorldTraits);
-        Take(TUTORIAL_SIM_TEAMS, ref mTutorialSimTeams);
-        Take(TUTORIAL_DATA, ref mTutorialData);
+        ReadInto(REAL_WORLD_TRAITS, ref mRealWorldTraits);
+        ReadInto(TUTORIAL_SIM_TEAMS, ref mTutorialSimTeams);
+        ReadInto(TUTORIAL_DATA, ref mTutorialData);
         TryParseTier7Data();
         if (HasCachedKey(DAILY_LOGIN_REWARDS)) dailyLoginRewardsData = GetData<DailyLoginRewardsData>(DAILY_LOGIN_REWARDS);
         if (Game.IsActive()) Game.instance.retentionRewards?.ParseRewardTitleData(HasCachedKey(RETENTION_REWARDS_TABLE) ? GetData<RetentionRewardData>(RETENTION_REWARDS_TABLE) : null);
-        Take(BOT_PLAYFAB_IDS, ref mTierBotData);
+        ReadInto(BOT_PLAYFAB_IDS, ref mTierBotData);
         ParseGoverningBody();
         if (Game.IsActive()) Game.instance.seasonPassManager?.TryParseSeasonPassData();
         if (Game.IsActive()) Game.instance.tournamentManager?.ParseTitleData(this);
@@ -108,7 +108,7 @@ public sealed partial class TitleDataManager : RemoteCache
         if (HasCachedKey(GMA_DATA)) body.SetupGmaData(GetData<GMAData>(GMA_DATA));
     }
 
-    private void Take<T>(string key, ref T? field) where T : class
+    private void ReadInto<T>(string key, ref T? field) where T : class
     {
         if (HasCachedKey(key)) field = GetData<T>(key);
     }

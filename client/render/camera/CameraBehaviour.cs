@@ -64,8 +64,8 @@ public abstract class CameraBehaviour : Component
     }
 
     /// <summary>The field of view in degrees, fitted to the window: a narrow one shows more above and below, not less at the sides.</summary>
-    public static float FitToWindow(float fov, Camera lens) =>
-        360 / MathF.PI * MathF.Atan(MathF.Tan(fov * MathF.PI / 360) * Math.Max(1, usualAspect / lens.Aspect));
+    public static float FitToWindow(float fov, Camera camera) =>
+        360 / MathF.PI * MathF.Atan(MathF.Tan(fov * MathF.PI / 360) * Math.Max(1, usualAspect / camera.Aspect));
 
     /// <summary>The share of its way that a camera covers in this frame, if it covers the given share at 30 frames a second.</summary>
     public static float Share(float usual) => 1 - MathF.Pow(1 - usual, Clock.SmoothDelta * 30);

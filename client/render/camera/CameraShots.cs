@@ -28,8 +28,8 @@ internal sealed class OpeningShot
         var (ahead, aside) = (car.Forward, car.Right * -(session.circuit!.visual?.Venue.Pits.Sign ?? 1));
         if (passed >= cut)
         {
-            var way = (passed - cut) / (end - cut);
-            return Look(car.Position - ahead * (11.6f - 1.8f * way) + aside * (1.5f * (1 - way)) + new Vector3(0, 3.1f, 0), car.Position + ahead * 6 + new Vector3(0, 0.2f, 0), 42);
+            var progress = (passed - cut) / (end - cut);
+            return Look(car.Position - ahead * (11.6f - 1.8f * progress) + aside * (1.5f * (1 - progress)) + new Vector3(0, 3.1f, 0), car.Position + ahead * 6 + new Vector3(0, 0.2f, 0), 42);
         }
         var t = passed / cut;
         t = t * t * (3 - 2 * t);
@@ -85,7 +85,7 @@ internal sealed class FinishShot
 
     public CameraShot? Take(SessionCameraController camera)
     {
-        const float patience = 2.2f;
+        const float timeout = 2.2f;
         if (!Game.IsActive() || Game.instance.sessionManager is not { isSessionActive: true, circuit.road: { } road }
             || camera.vehicle is not RacingVehicle car || car == mSkippedFor || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
         {
@@ -97,7 +97,7 @@ internal sealed class FinishShot
             // A cut: between the car and the line there are only walls and trees. For the next car the camera is there already.
             camera.SetTransitioning(0);
             // A car that has already finished is shown for a while, too, when the player goes back to it.
-            mStaysUntil = Clock.Time + patience;
+            mStaysUntil = Clock.Time + timeout;
         }
         // Remembers the car: after the line it is no longer on its last metres, although its finish may not be reported yet.
         mFinishing = car;
@@ -110,13 +110,13 @@ internal sealed class FinishShot
     private void GoToTeamMate(TrackProfile road)
     {
         const float soonHome = 1200, justHome = 0.2f;
-        var mate = Game.instance.vehicleManager.GetPlayerVehicles().FirstOrDefault(static car => car.vehicleData is { hasSeenChequeredFlag: false, isRetired: false });
+        var teamMate = Game.instance.vehicleManager.GetPlayerVehicles().FirstOrDefault(static car => car.vehicleData is { hasSeenChequeredFlag: false, isRetired: false });
         // Just after the line, the team-mate may have finished as well: in online races that is reported a moment later.
-        if (mate == null || mate.pathController.GetDistanceAlongTrackPath01() < justHome) return;
+        if (teamMate == null || teamMate.pathController.GetDistanceAlongTrackPath01() < justHome) return;
         // A team-mate who is close to the line is awaited there: the camera would hardly have reached him before it had to come back.
-        var arrives = IsOnLastMetres(mate, road);
-        if (arrives) mFinishing = mate;
-        if (arrives || !IsOnLastMetres(mate, road, soonHome)) App.instance.sessionCameraManager.SetTarget(mate, !arrives);
+        var arrives = IsOnLastMetres(teamMate, road);
+        if (arrives) mFinishing = teamMate;
+        if (arrives || !IsOnLastMetres(teamMate, road, soonHome)) App.instance.sessionCameraManager.SetTarget(teamMate, !arrives);
     }
 
     private static bool IsOnLastMetres(RacingVehicle car, TrackProfile track, float last = 420)

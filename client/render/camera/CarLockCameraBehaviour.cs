@@ -27,7 +27,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private int mCurrentSpeed;
 
     /// <summary>Whether buildings hide the car or soon will; also set in the pits.</summary>
-    private bool mIsBuiltIn;
+    private bool mIsViewBlocked;
 
     /// <summary>Until this time the view isn't turned away from buildings by itself, because the player has just moved it.</summary>
     private double mHeldUntil;
@@ -36,7 +36,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// Turns the view to the nearest fight, until the player chooses an angle
     /// himself. That angle then holds for as long as he follows this car.
     /// </summary>
-    private readonly NearestFight mFight = new();
+    private readonly NearestFight mNearestFight = new();
     private Node? mFollowed;
     private bool mIsHandled;
     private LookBias mCurrentLookBias = LookBias.None, mPreviousLookBias = LookBias.None;
@@ -123,7 +123,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         // Otherwise the next race would begin with a flight away from this one's finish.
         (mFinish, mFollowed, lookAt) = (new(), null, null);
-        mFight.Forget();
+        mNearestFight.Forget();
     }
 
     /// <summary>
@@ -136,19 +136,19 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         if (mCameraController.target != mFollowed)
         {
             (mFollowed, mIsHandled) = (mCameraController.target, false);
-            mFight.Forget();
+            mNearestFight.Forget();
         }
         var off = 0f;
         var (car, circuit) = (mCameraController.vehicle as RacingVehicle, Game.IsActive() ? Game.instance.sessionManager.circuit : null);
         var isFighting = !mIsHandled && IsSessionActive && !UsesIcons(mCurrentZoom) && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
-        if (!isFighting || circuit?.road == null) mFight.Leave(delta);
-        else off = mFight.Off(mCurrentAngle, car!, circuit.road, delta);
-        if (mIsBuiltIn) off = Clock.Time > mHeldUntil ? MathF.IEEERemainder(circuit!.visual!.OpenSide(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
+        if (!isFighting || circuit?.road == null) mNearestFight.Leave(delta);
+        else off = mNearestFight.Off(mCurrentAngle, car!, circuit.road, delta);
+        if (mIsViewBlocked) off = Clock.Time > mHeldUntil ? MathF.IEEERemainder(circuit!.visual!.OpenSide(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
         mTurnPace = Ease(mTurnPace, off * 3, fastest, eased * delta);
         mCurrentAngle += mTurnPace * delta;
     }
 
-    private static float Ease(float pace, float wanted, float fastest, float most) => pace + Math.Clamp(Math.Clamp(wanted, -fastest, fastest) - pace, -most, most);
+    private static float Ease(float pace, float wanted, float fastest, float max) => pace + Math.Clamp(Math.Clamp(wanted, -fastest, fastest) - pace, -max, max);
 
     /// <summary>Turns the orbit so that the camera is behind the car, a little aside.</summary>
     /// <returns>The direction from the car to the camera.</returns>
@@ -174,7 +174,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         var target = GetTargetPosition();
         var (x, z) = MathF.SinCos(mCurrentAngle);
         var steepest = SightOverCars(x, z);
-        mIsBuiltIn = false;
+        mIsViewBlocked = false;
         if (pitch < highest && Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
         {
             // The camera rises early enough to see the car over the next garages and walls: a car reaches them within a few frames.
@@ -186,7 +186,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             var wall = 0f;
             for (var way = 0; way <= 24; way += 12) wall = Math.Max(wall, circuit.SightOverWall(target + ahead * way, new(x, z), mCurrentZoom));
             steepest = Math.Max(Math.Max(steepest, isInPits ? overCrew : 0), Math.Max(sight, wall));
-            mIsBuiltIn = sight > pitch || isInPits;
+            mIsViewBlocked = sight > pitch || isInPits;
         }
         // The camera rises quickly, before the car is hidden, and sinks slowly.
         var rise = Math.Max(0, Math.Min(steepest, highest) - pitch) - mRaise;
@@ -195,7 +195,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         var (up, along) = MathF.SinCos((pitch + mRaise) * MathF.PI / 180);
         mPosition = (target + new Vector3(x, 0, z) * (mCurrentZoom * along)) with { Y = mCurrentZoom * up };
         // A camera that looks straight down could turn its picture any way round: the direction of the orbit keeps it steady.
-        mRotation = Angles.Look(target + mFight.Aside - mPosition - new Vector3(x, 0, z) * 0.01f);
+        mRotation = Angles.Look(target + mNearestFight.Aside - mPosition - new Vector3(x, 0, z) * 0.01f);
     }
 
     /// <summary>
@@ -208,13 +208,13 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         if (mCameraController.vehicle?.visualVehicle is not { } followed) return 0;
         var (steepest, ahead) = (0f, followed.Node.Transform.Forward);
         // Two cars hide each other over their whole length when they are seen from the side.
-        var wide = float.Lerp(across, along, MathF.Abs(ahead.X * z - ahead.Z * x));
+        var width = float.Lerp(across, along, MathF.Abs(ahead.X * z - ahead.Z * x));
         foreach (var other in Game.instance.sessionManager.standings)
         {
             if (other.visualVehicle is not { Node.Active: true } car || car == followed) continue;
-            var way = car.shownAt - followed.shownAt;
-            var (near, aside) = (way.X * x + way.Z * z, MathF.Abs(way.X * z - way.Z * x));
-            if (near > half && near < mCurrentZoom && aside < wide) steepest = Math.Max(steepest, MathF.Atan2(roof, near - half) * Math.Min(1, wide - aside));
+            var offset = car.shownAt - followed.shownAt;
+            var (near, aside) = (offset.X * x + offset.Z * z, MathF.Abs(offset.X * z - offset.Z * x));
+            if (near > half && near < mCurrentZoom && aside < width) steepest = Math.Max(steepest, MathF.Atan2(roof, near - half) * Math.Min(1, width - aside));
         }
         return Math.Min(steepest * 180 / MathF.PI, highest);
     }

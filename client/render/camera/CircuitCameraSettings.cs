@@ -30,13 +30,13 @@ public sealed class CircuitCameraSettings : Component
         }
         var whole = View("StaticCamera", middle, middle + (Vector3.UnitY * MathF.Sin(mapTilt) - ahead * MathF.Cos(mapTilt)) * distance);
         (whole.FieldOfView, whole.Shift) = (mapFieldOfView, mapMiddle);
-        (trackOriginsPerLayout[layout], staticCamerasPerLayout[layout]) = (Place("WorldOrigin", middle), whole);
+        (trackOriginsPerLayout[layout], staticCamerasPerLayout[layout]) = (AddNode("WorldOrigin", middle), whole);
 
         // The showcase looks at a point that hangs lower than its marker.
-        worldGizmoObject = Place("WorldGizmo", centre - new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0));
+        worldGizmoObject = AddNode("WorldGizmo", centre - new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0));
         dioramaCamera = View("DioramaCamera", centre, centre + new Vector3(-size * 0.35f, size * 0.5f, -size * 0.75f));
         var (aim, from) = Qualifying(track, centre, size);
-        qualifyCameraPosition = Place("QualifyCamera", from);
+        qualifyCameraPosition = AddNode("QualifyCamera", from);
         qualifyCameraPosition.Transform.LookAt(aim);
         animatedCamera = new Node("TrackTour", Node).Add<TrackTour>();
         animatedCamera.Track = track;
@@ -58,8 +58,8 @@ public sealed class CircuitCameraSettings : Component
             var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
             foreach (var point in track.Middle)
             {
-                var place = new Vector2(Vector2.Dot(point, right), Vector2.Dot(point, ahead));
-                (low, high) = (Vector2.Min(low, place), Vector2.Max(high, place));
+                var position = new Vector2(Vector2.Dot(point, right), Vector2.Dot(point, ahead));
+                (low, high) = (Vector2.Min(low, position), Vector2.Max(high, position));
             }
             var half = (high - low) / 2 * new Vector2(1, MathF.Sin(mapTilt)) / (mapRoom * new Vector2(aspect, 1));
             var distance = Math.Max(half.X, half.Y) / MathF.Tan(mapFieldOfView * MathF.PI / 360);
@@ -89,8 +89,8 @@ public sealed class CircuitCameraSettings : Component
             var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
             foreach (var point in track.Middle)
             {
-                var way = new Vector3(point.X, 0, point.Y) - aim;
-                var seen = new Vector2(Vector3.Dot(way, right) / aspect, Vector3.Dot(way, up)) / (tan * Math.Max(distance * .1f, distance - Vector3.Dot(way, back)));
+                var offset = new Vector3(point.X, 0, point.Y) - aim;
+                var seen = new Vector2(Vector3.Dot(offset, right) / aspect, Vector3.Dot(offset, up)) / (tan * Math.Max(distance * .1f, distance - Vector3.Dot(offset, back)));
                 (low, high) = (Vector2.Min(low, seen), Vector2.Max(high, seen));
             }
             var (middle, half) = ((low + high) / 2 * tan * distance, (high - low) / 2 / qualifyRoom);
@@ -100,7 +100,7 @@ public sealed class CircuitCameraSettings : Component
         return (aim, aim + back * distance);
     }
 
-    private Node Place(string name, Vector3 at)
+    private Node AddNode(string name, Vector3 at)
     {
         var node = new Node(name, Node);
         node.Transform.Position = at;
@@ -159,23 +159,23 @@ public sealed class TrackTour : Component
     private const float Speed = 75;
 
     public TrackProfile Track = null!;
-    private float _way;
+    private float _distance;
 
     protected override void OnBegin() => Place();
 
     protected override void OnFrame()
     {
-        _way += Speed * Clock.SmoothDelta;
+        _distance += Speed * Clock.SmoothDelta;
         Place();
     }
 
     private void Place()
     {
-        var height = 34 + 16 * MathF.Sin(_way / 310);
-        var aside = 26 * MathF.Sin(_way / 470);
-        var (from, to) = (Track.Along(_way - 90, aside, height), Track.Along(_way + 110, 0, 0));
+        var height = 34 + 16 * MathF.Sin(_distance / 310);
+        var aside = 26 * MathF.Sin(_distance / 470);
+        var (from, to) = (Track.Along(_distance - 90, aside, height), Track.Along(_distance + 110, 0, 0));
         Node.Transform.Position = from;
         var wanted = Angles.Look(to - from);
-        Node.Transform.Rotation = _way == 0 ? wanted : Quaternion.Slerp(Node.Transform.Rotation, wanted, CameraBehaviour.Share(0.06f));
+        Node.Transform.Rotation = _distance == 0 ? wanted : Quaternion.Slerp(Node.Transform.Rotation, wanted, CameraBehaviour.Share(0.06f));
     }
 }

@@ -34,12 +34,12 @@ internal sealed class NearestFight
     public float Off(float angle, Vehicle car, TrackProfile road, float delta)
     {
         // Radians beside the line along the road, and how far off the camera may be before it moves.
-        const float beside = 0.46f, patience = 0.12f, mostAside = 1.8f;
+        const float beside = 0.46f, patience = 0.12f, maxOffset = 1.8f;
         var (before, after) = (Nearest(car, road, 1, ahead), Nearest(car, road, -1, behind));
         mOtherwise = (before == null && after != null) == mLooksBack ? 0 : mOtherwise + delta;
         if (mOtherwise > lasting) (mLooksBack, mOtherwise) = (!mLooksBack, 0);
-        var way = (mLooksBack ? after : before)?.visualTransform.Position - car.visualTransform.Position ?? default;
-        LookAside(way == default ? default : Vector3.Normalize(way) * Math.Min(way.Length() * 0.2f, mostAside), delta);
+        var offset = (mLooksBack ? after : before)?.visualTransform.Position - car.visualTransform.Position ?? default;
+        LookAside(offset == default ? default : Vector3.Normalize(offset) * Math.Min(offset.Length() * 0.2f, maxOffset), delta);
 
         var from = Course(car, road) + (mLooksBack ? 0 : MathF.PI);
         var (left, right) = (MathF.IEEERemainder(from - beside - angle, MathF.Tau), MathF.IEEERemainder(from + beside - angle, MathF.Tau));
@@ -67,8 +67,8 @@ internal sealed class NearestFight
         foreach (var other in Game.instance.sessionManager.standings)
         {
             if (other == car || other.visualVehicle is not { Node.Active: true, along: { } there } || other.pathController.currentPathType != PathController.PathType.Track) continue;
-            var way = MathF.IEEERemainder(there - here, road.Shape.Length) * side;
-            if (way < 0 || Math.Max(way, Vector3.Distance(other.visualTransform.Position, car.visualTransform.Position)) is var far && far >= reach) continue;
+            var distance = MathF.IEEERemainder(there - here, road.Shape.Length) * side;
+            if (distance < 0 || Math.Max(distance, Vector3.Distance(other.visualTransform.Position, car.visualTransform.Position)) is var far && far >= reach) continue;
             (nearest, reach) = (other, far);
         }
         return nearest;

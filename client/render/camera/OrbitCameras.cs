@@ -147,21 +147,21 @@ public sealed class HelicopterCameraBehaviour : CameraBehaviour
 
     public override void MoveCamera()
     {
-        var place = GetTargetPosition();
+        var position = GetTargetPosition();
         mPosition = mCameraController.worldOrigin with { Y = height };
         if (mCameraController.vehicle == null || trackGates.Count == 0) return;
 
         var index = 0;
         for (var i = 1; i < trackGates.Count; i++)
-            if (Vector3.DistanceSquared(trackGates[i].position, place) < Vector3.DistanceSquared(trackGates[index].position, place)) index = i;
-        for (var way = 0f; way < distanceToFollow;)
+            if (Vector3.DistanceSquared(trackGates[i].position, position) < Vector3.DistanceSquared(trackGates[index].position, position)) index = i;
+        for (var distance = 0f; distance < distanceToFollow;)
         {
             var from = index;
             index = (index + trackGates.Count - 1) % trackGates.Count;
             Vector3 ahead = trackGates[from].position, behind = trackGates[index].position;
             var length = Math.Max(Vector3.Distance(ahead, behind), 0.1f);
-            mPosition = Vector3.Lerp(ahead, behind, Math.Clamp((distanceToFollow - way) / length, 0, 1)) with { Y = height };
-            way += length;
+            mPosition = Vector3.Lerp(ahead, behind, Math.Clamp((distanceToFollow - distance) / length, 0, 1)) with { Y = height };
+            distance += length;
         }
     }
 }
@@ -185,9 +185,9 @@ public sealed class QualifyCameraBehaviour : CameraBehaviour
         if (mCameraController.currentSettings is not { } settings) return;
         mAngle += rotationSpeed * Clock.Delta;
         var centre = settings.GetWorldOriginDiorammaCameraPosition();
-        var turn = Quaternion.CreateFromAxisAngle(Vector3.UnitY, mAngle * MathF.PI / 180);
-        mPosition = centre + Vector3.Transform(settings.qualifyCameraPosition.Transform.Position - centre, turn);
-        mRotation = turn * settings.qualifyCameraPosition.Transform.Rotation;
+        var rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, mAngle * MathF.PI / 180);
+        mPosition = centre + Vector3.Transform(settings.qualifyCameraPosition.Transform.Position - centre, rotation);
+        mRotation = rotation * settings.qualifyCameraPosition.Transform.Rotation;
     }
 }
 

@@ -157,14 +157,14 @@ public sealed class SessionCameraController : Component
     {
         const float far = 350, beside = 25, back = 90, height = 26, ahead = 0.5f;
         var (at, to) = (Node.Transform.Position, target!.Transform.Position);
-        var way = new Vector3(at.X - to.X, 0, at.Z - to.Z);
-        var length = way.Length();
+        var offset = new Vector3(at.X - to.X, 0, at.Z - to.Z);
+        var length = offset.Length();
         // Short flights are left as they are if the car is ahead and drives the
         // same way. Otherwise the camera would fly over it and turn round twice.
-        bool LiesAhead(Transform of) => Vector3.Dot(of.Forward, -way) > ahead * length;
+        bool LiesAhead(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
         if (length < beside || length < far && LiesAhead(Node.Transform) && LiesAhead(target.Transform)) return;
         // Starts on the side where the camera will stay, or it would turn round over the car.
-        var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).GoBehind() : Vector3.Normalize(way);
+        var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).GoBehind() : Vector3.Normalize(offset);
         Node.Transform.Position = to + from * back + new Vector3(0, height, 0);
         Node.Transform.LookAt(to);
     }
@@ -308,10 +308,10 @@ public sealed class SessionCameraController : Component
     /// </summary>
     private Vector3 Carry()
     {
-        var way = (IsFollowing || mIsTransitioning && IsOnCar) && target == mFocusNode ? targetPosition - mFocus : default;
+        var offset = (IsFollowing || mIsTransitioning && IsOnCar) && target == mFocusNode ? targetPosition - mFocus : default;
         // Also remembered while the camera stands still and looks at something else, so that it can move along at once afterwards.
         (mFocusNode, mFocus) = (target, targetPosition);
-        return way;
+        return offset;
     }
 
     /// <summary>On the way to a car far off the camera flies over what stands between.</summary>
@@ -326,11 +326,11 @@ public sealed class SessionCameraController : Component
     private Quaternion LookOnTheWay(Vector3 position, Vector3 focus, Quaternion atTheEnd)
     {
         const float beside = 40;
-        var (off, way) = (Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position), Vector3.Distance(position, focus));
-        var share = Math.Clamp(off / Math.Max(1, way), 0, 1);
+        var (off, distance) = (Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position), Vector3.Distance(position, focus));
+        var share = Math.Clamp(off / Math.Max(1, distance), 0, 1);
         if (focus == position) return atTheEnd;
         // But the camera doesn't turn round for a car that it is already beside.
-        if (IsFollowing && way < beside) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, atTheEnd), Vector3.Normalize(focus - position)), 0, 1);
+        if (IsFollowing && distance < beside) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, atTheEnd), Vector3.Normalize(focus - position)), 0, 1);
         return Quaternion.Slerp(atTheEnd, Angles.Look(focus - position), share);
     }
 

@@ -417,9 +417,9 @@ internal sealed class CarBody(int level)
     {
         if (both) Bar(from * new Vector3(-1, 1, 1), to * new Vector3(-1, 1, 1), radius);
         var sides = Level == 0 ? 8 : 3;
-        var way = Vector3.Normalize(to - from);
-        var u = Vector3.Normalize(Vector3.Cross(way, MathF.Abs(way.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX)) * radius;
-        var v = Vector3.Cross(way, u);
+        var direction = Vector3.Normalize(to - from);
+        var u = Vector3.Normalize(Vector3.Cross(direction, MathF.Abs(direction.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX)) * radius;
+        var v = Vector3.Cross(direction, u);
         for (var i = 0; i < sides; i++)
         {
             var (s0, c0) = MathF.SinCos(MathF.Tau * i / sides);

@@ -7,7 +7,7 @@ public sealed class CarFigure
     public readonly Node Node;
     public readonly string Body;
     public readonly MeshRenderer Shell;
-    private readonly Material _near, _far;
+    private readonly Material _nearMaterial, _farMaterial;
     private readonly Node[] _pivots = new Node[4], _wheels = new Node[4];
     private readonly WheelPlan _plan;
     private readonly Node? _driver;
@@ -20,10 +20,10 @@ public sealed class CarFigure
     public CarFigure(Node parent, string body)
     {
         (Node, Body, _plan) = (new Node("Model", parent), body, CarShapes.Wheels(body));
-        _near = new Material("CarPaint");
-        _near.Keyword("BAKED", true);
-        _far = _near.Copy();
-        _far.Keyword("FAR", true);
+        _nearMaterial = new Material("CarPaint");
+        _nearMaterial.Keyword("BAKED", true);
+        _farMaterial = _nearMaterial.Copy();
+        _farMaterial.Keyword("FAR", true);
         Shell = Node.Add<MeshRenderer>();
         if (IsSeen) _driver = AddShapes();
 
@@ -49,10 +49,10 @@ public sealed class CarFigure
     /// <returns>The node of the driver; null if he can't be seen.</returns>
     private Node? AddShapes()
     {
-        Shell.Levels = [new(CarShapes.Body(Body, 0), _near, 185), new(CarShapes.Body(Body, 1), _far, 75), new(CarShapes.Body(Body, 2), _far, 0)];
+        Shell.Levels = [new(CarShapes.Body(Body, 0), _nearMaterial, 185), new(CarShapes.Body(Body, 1), _farMaterial, 75), new(CarShapes.Body(Body, 2), _farMaterial, 0)];
         if (CarShapes.Driver(Body, 0) is not { } shape) return null;
         var driver = new Node("Driver", Node);
-        driver.Add<MeshRenderer>().Levels = [new(shape, _near, 18), new(CarShapes.Driver(Body, 1)!, _far, 7), new(CarShapes.Driver(Body, 2)!, _far, 2)];
+        driver.Add<MeshRenderer>().Levels = [new(shape, _nearMaterial, 18), new(CarShapes.Driver(Body, 1)!, _farMaterial, 7), new(CarShapes.Driver(Body, 2)!, _farMaterial, 2)];
         return driver;
     }
 
@@ -76,11 +76,11 @@ public sealed class CarFigure
     /// <summary>The finished picture of a livery; several cars may share it.</summary>
     public void Wear(Texture picture, PaintFinish finish)
     {
-        _near.Set("_Metallic", finish.Metal);
+        _nearMaterial.Set("_Metallic", finish.Metal);
         if (_picture == picture) return;
         _picture = picture;
-        _near.Set("_MainTex", picture);
-        _far.Set("_MainTex", picture);
+        _nearMaterial.Set("_MainTex", picture);
+        _farMaterial.Set("_MainTex", picture);
     }
 
     /// <summary>Rims in a colour of the livery, for cars that are looked at from near.</summary>
@@ -104,8 +104,8 @@ public sealed class CarFigure
     {
         if (MathF.Abs(share - _light) < 0.02f) return;
         _light = share;
-        _near.Set("_Lit", share);
-        _far.Set("_Lit", share);
+        _nearMaterial.Set("_Lit", share);
+        _farMaterial.Set("_Lit", share);
     }
 
     private float _light = 1;
@@ -119,7 +119,7 @@ public sealed class CarFigure
     /// <param name="bright">0 takes the band away.</param>
     public void Sweep(Texture? before, float at, float bright)
     {
-        foreach (var paint in (Material[])[_near, _far])
+        foreach (var paint in (Material[])[_nearMaterial, _farMaterial])
         {
             paint.Keyword("SWEPT", bright > 0);
             paint.Set("_Sweep", new Vector2(at, bright));
@@ -173,18 +173,18 @@ public sealed class CarFigure
     }
 
     /// <summary>Turns the wheels as far as the car has gone.</summary>
-    /// <param name="way">Metres since the last frame.</param>
+    /// <param name="distance">Metres since the last frame.</param>
     /// <param name="yaw">Degrees that it has turned meanwhile, to the right.</param>
-    public void Roll(float way, float yaw)
+    public void Roll(float distance, float yaw)
     {
-        const float mostSteer = 24, blurredFrom = 0.8f, sharpBelow = 0.5f;
-        ToggleBlurredWheels(way > (_blurred ? sharpBelow : blurredFrom));
-        _turned = (_turned + way / _plan.Radius * 180 / MathF.PI) % 360;
-        if (way > 0.05f)
+        const float maxSteer = 24, blurredFrom = 0.8f, sharpBelow = 0.5f;
+        ToggleBlurredWheels(distance > (_blurred ? sharpBelow : blurredFrom));
+        _turned = (_turned + distance / _plan.Radius * 180 / MathF.PI) % 360;
+        if (distance > 0.05f)
         {
             var wheelbase = _plan.RearZ - _plan.FrontZ;
-            var wanted = MathF.Atan(yaw * MathF.PI / 180 / way * wheelbase) * 180 / MathF.PI * 1.6f;
-            _steer += (Math.Clamp(wanted, -mostSteer, mostSteer) - _steer) * 0.3f;
+            var wanted = MathF.Atan(yaw * MathF.PI / 180 / distance * wheelbase) * 180 / MathF.PI * 1.6f;
+            _steer += (Math.Clamp(wanted, -maxSteer, maxSteer) - _steer) * 0.3f;
         }
         for (var i = 0; i < 4; i++)
         {

@@ -86,8 +86,8 @@ public static class LiverySheet
                 var (left, right) = side == 0 ? (z0, z1) : (-z1, -z0);
                 var box = new SKRect((left / Length + 0.5f) * size, (Half * (1 - high / Girth) + side * Half) * size,
                     (right / Length + 0.5f) * size, (Half * (1 - low / Girth) + side * Half) * size);
-                var (ink, rim) = InkOn(ground, look, z0, z1, low, high);
-                TrackSigns.Write(canvas, text, ink, box, rim);
+                var (textColour, rim) = InkOn(ground, look, z0, z1, low, high);
+                TrackSigns.Write(canvas, text, textColour, box, rim);
             }
             canvas.Restore();
         }
@@ -101,16 +101,16 @@ public static class LiverySheet
         Plate(NumberPlate, SKColors.White, new(20, 22, 28), $"{look.Number}");
         Plate(SponsorPlate, new(20, 22, 28), SKColors.White, look.Sponsor);
 
-        void Plate(SKRect place, SKColor colour, SKColor ink, string text)
+        void Plate(SKRect bounds, SKColor colour, SKColor textColour, string text)
         {
             // Without decals, the sheet is drawn for its smoothness alone: there a plate is as smooth as the paint.
             using var fill = new SKPaint { Color = decals.Length > 0 ? colour : look.Primary };
-            var box = new SKRect(place.Left * size, place.Top * size, place.Right * size, place.Bottom * size);
+            var box = new SKRect(bounds.Left * size, bounds.Top * size, bounds.Right * size, bounds.Bottom * size);
             var ground = box;
             ground.Inflate(0.006f * size, 0.006f * size);
             canvas.DrawRect(ground, fill);
             box.Inflate(-0.004f * size, 0);
-            if (decals.Length > 0) TrackSigns.Write(canvas, text, ink, box);
+            if (decals.Length > 0) TrackSigns.Write(canvas, text, textColour, box);
         }
     }
 
@@ -143,8 +143,8 @@ public static class LiverySheet
                 else dark++;
             }
         var night = Brightness(look.Secondary) < 0.12f ? look.Secondary : new(20, 22, 28);
-        var (ink, other) = light <= dark ? (SKColors.White, night) : (night, SKColors.White);
-        return (ink, Math.Min(light, dark) > 3 ? other : null);
+        var (textColour, other) = light <= dark ? (SKColors.White, night) : (night, SKColors.White);
+        return (textColour, Math.Min(light, dark) > 3 ? other : null);
     }
 
     private static float Brightness(SKColor colour) =>

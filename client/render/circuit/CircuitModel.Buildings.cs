@@ -30,7 +30,7 @@ public sealed partial class CircuitModel
                 var foot = Track.At(i, sign * off);
                 var away = new Vector3(Track.Right[i].X, 0, Track.Right[i].Y) * sign;
                 structure.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(away)) * Matrix4x4.CreateTranslation(foot)));
-                _taken.Add((new(middle.X, middle.Z), 17));
+                _occupied.Add((new(middle.X, middle.Z), 17));
                 i += main ? 9 : 10;
             }
         }
@@ -62,9 +62,9 @@ public sealed partial class CircuitModel
 
         var name = TrackSigns.Sponsor(_scenery.Seed);
         var colour = SKColor.Parse(_scenery.Kerbs);
-        Many("Stands", structure, body.Build("stand"), Plain(3), true, true);
-        Many("Crowd", structure, crowd.Build("crowd"), Pictured(TrackSigns.PaintCrowd(), 3, "STIRS"), false, true);
-        Many("StandSigns", structure, sign1.Build("stand sign"), Pictured(Texture.Paint(2048, 84, canvas =>
+        AddInstanced("Stands", structure, body.Build("stand"), Plain(3), true, true);
+        AddInstanced("Crowd", structure, crowd.Build("crowd"), Pictured(TrackSigns.PaintCrowd(), 3, "STIRS"), false, true);
+        AddInstanced("StandSigns", structure, sign1.Build("stand sign"), Pictured(Texture.Paint(2048, 84, canvas =>
         {
             canvas.Clear(colour);
             TrackSigns.Write(canvas, name, SKColors.White, new(160, 14, 900, 70));
@@ -120,10 +120,10 @@ public sealed partial class CircuitModel
         }
     }
 
-    private InstancedRenderer Many(string name, List<Instance> places, Mesh mesh, Material material, bool shadows, bool mirrored) =>
-        Many(name, places, shadows, mirrored, new MeshLevel(mesh, material, 2));
+    private InstancedRenderer AddInstanced(string name, List<Instance> places, Mesh mesh, Material material, bool shadows, bool mirrored) =>
+        AddInstanced(name, places, shadows, mirrored, new MeshLevel(mesh, material, 2));
 
-    private InstancedRenderer Many(string name, List<Instance> places, bool shadows, bool mirrored, params MeshLevel[] levels)
+    private InstancedRenderer AddInstanced(string name, List<Instance> places, bool shadows, bool mirrored, params MeshLevel[] levels)
     {
         var many = new Node(name, _parent).Add<InstancedRenderer>();
         (many.Instances, many.Levels, many.CastsShadows, many.Mirrored, many.HidesWhenObstructing) = ([.. places], levels, shadows, mirrored, true);
@@ -147,10 +147,10 @@ public sealed partial class CircuitModel
         sign.Face(new(right, 0.9f, 0.8f), new(left, 0.9f, 0.8f), new(left, -0.9f, 0.8f), new(right, -0.9f, 0.8f));
         // In pieces, so that only those that hide the followed car are left out.
         var top = new Instance(Matrix4x4.CreateTranslation(0, 7.6f, 0) * place);
-        Many("GantryFeet", [.. new[] { -10.1f, 10.1f }.Select(x => new Instance(Matrix4x4.CreateTranslation(x, 0, 0) * place))], foot.Build("gantry foot"), Plain(3), true, true);
-        Many("Gantry", [top], beam.Build("gantry"), Plain(3), true, true);
-        Many("GantrySign", [top], sign.Build("gantry sign"), Pictured(TrackSigns.PaintSign(_name.ToUpperInvariant(), SKColor.Parse(_scenery.Kerbs), SKColors.White, 1024, 90), 3), false, true);
-        _taken.Add((new(at.X, at.Z), 8));
+        AddInstanced("GantryFeet", [.. new[] { -10.1f, 10.1f }.Select(x => new Instance(Matrix4x4.CreateTranslation(x, 0, 0) * place))], foot.Build("gantry foot"), Plain(3), true, true);
+        AddInstanced("Gantry", [top], beam.Build("gantry"), Plain(3), true, true);
+        AddInstanced("GantrySign", [top], sign.Build("gantry sign"), Pictured(TrackSigns.PaintSign(_name.ToUpperInvariant(), SKColor.Parse(_scenery.Kerbs), SKColors.White, 1024, 90), 3), false, true);
+        _occupied.Add((new(at.X, at.Z), 8));
     }
 
     // ---- Houses ----
@@ -211,7 +211,7 @@ public sealed partial class CircuitModel
             else turn = Track.Distance(at, out var nearest) >= 0 && nearest >= 0 ? MathF.Atan2(Track.Forward[nearest].X, Track.Forward[nearest].Y) : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;
             var size = tall > 0.35f ? 17f : 9;
             if (Clearance(at) is var away && (away < size + 4 || !town && away < 60) || IsWater(at) || !IsFree(at, town ? 2 : size)) continue;
-            _taken.Add((at, town ? 11 : size));
+            _occupied.Add((at, town ? 11 : size));
             var colour = plaster[_random.Next(plaster.Length)];
             var tint = new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
             var height = 0.7f + _random.NextSingle() * 0.8f;
@@ -220,9 +220,9 @@ public sealed partial class CircuitModel
         }
         var windows = Pictured(TrackSigns.PaintWindows(_scenery.Seed), 6, "LIT_WINDOWS");
         if (IsFloodlit) windows.Set("_Color", new Vector4(.26f, .28f, .38f, 1));
-        if (houses.Count > 0) Many("Houses", houses, House(11, 6, 8, 1, true), windows, false, true);
-        if (blocks.Count > 0) Many("Blocks", blocks, House(26, 17, 18, 2, false), windows, true, true);
-        if (towers.Count > 0) Many("Towers", towers, House(21, 58, 21, 6, false), windows, true, true);
+        if (houses.Count > 0) AddInstanced("Houses", houses, House(11, 6, 8, 1, true), windows, false, true);
+        if (blocks.Count > 0) AddInstanced("Blocks", blocks, House(26, 17, 18, 2, false), windows, true, true);
+        if (towers.Count > 0) AddInstanced("Towers", towers, House(21, 58, 21, 6, false), windows, true, true);
     }
 
     private static Mesh House(float width, float height, float depth, int storeys, bool roof)

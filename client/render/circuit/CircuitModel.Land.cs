@@ -93,7 +93,7 @@ public sealed partial class CircuitModel
         var ground = new Material("Ground") { Order = 50 };
         ground.Set("_GroundMap", land.Cover);
         ground.Set("_GroundArea", land.Area);
-        ground.Set("_Outside", IsFloodlit ? InTheDark : 1);
+        ground.Set("_Outside", IsFloodlit ? UnlitBrightness : 1);
         var (dark, light, gravel) = _scenery.Ground switch
         {
             Scenery.GroundKind.DryGrass => (new Vector3(.085f, .105f, .030f), new Vector3(.215f, .215f, .075f), new Vector3(.50f, .42f, .30f)),
@@ -123,7 +123,7 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>What is left of the light beyond the floodlights.</summary>
-    private const float InTheDark = 0.2f;
+    private const float UnlitBrightness = 0.2f;
 
     /// <summary>Where gravel and asphalt lie, how light the grass is, and the shade of trees.</summary>
     private Texture PaintGround(Vector2 corner, float area)
@@ -150,7 +150,7 @@ public sealed partial class CircuitModel
                 if (nearest >= 0 && distance < 60) ground = BesideRoad(ground, at, nearest);
                 var beyond = nearest < 0 || distance >= 60 ? 60 : distance - Track.Wall[SideOf(at, nearest)][nearest] - 14;
                 if (HasStreets && beyond > 0) ground = InTown(ground, at, beyond);
-                var shade = IsFloodlit ? (1 - (1 - InTheDark) * Fade(16, 48, nearest < 0 ? 60 : distance)) * (nearest < 0 ? 1 : Track.Floodlight(nearest)) : 1;
+                var shade = IsFloodlit ? (1 - (1 - UnlitBrightness) * Fade(16, 48, nearest < 0 ? 60 : distance)) * (nearest < 0 ? 1 : Track.Floodlight(nearest)) : 1;
                 var pixel = (y * size + x) * 4;
                 pixels[pixel] = Encode(ground.Gravel);
                 pixels[pixel + 1] = Encode(ground.Asphalt);
@@ -251,8 +251,8 @@ public sealed partial class CircuitModel
         {
             // Most trees stand near the road.
             var beside = _random.Next(Track.Count);
-            var way = 13 + MathF.Pow(_random.NextSingle(), 1.7f) * 120;
-            var spot = Track.At(beside, _random.Next(2) == 0 ? way : -way);
+            var distance = 13 + MathF.Pow(_random.NextSingle(), 1.7f) * 120;
+            var spot = Track.At(beside, _random.Next(2) == 0 ? distance : -distance);
             var at = _random.NextSingle() < 0.12f
                 ? Centre + new Vector2((_random.NextSingle() * 2 - 1) * reach.X, (_random.NextSingle() * 2 - 1) * reach.Y) : new(spot.X, spot.Z);
             var clear = Clearance(at);
@@ -262,7 +262,7 @@ public sealed partial class CircuitModel
             if (grove < 0.42f + 0.3f * _random.NextSingle() - _scenery.TreeCover * 0.35f || !IsFree(at, 3)) continue;
             var kind = _scenery.Trees[(int)(Waves(at, 47) * 7 + _random.NextSingle() * 1.3f) % _scenery.Trees.Length];
             var size = 0.75f + _random.NextSingle() * 0.6f;
-            var shade = (0.72f + _random.NextSingle() * 0.5f) * (IsFloodlit ? 1 - (1 - InTheDark) * Fade(8, 46, clear) : 1);
+            var shade = (0.72f + _random.NextSingle() * 0.5f) * (IsFloodlit ? 1 - (1 - UnlitBrightness) * Fade(8, 46, clear) : 1);
             if (!_trees.TryGetValue(kind, out var list)) _trees[kind] = list = [];
             list.Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(at.X, HeightAt(at), at.Y),
                 new(shade * (0.72f + _random.NextSingle() * 0.3f), shade * 0.95f, shade * 0.85f, 1)));
@@ -296,11 +296,11 @@ public sealed partial class CircuitModel
             if (Track.FarDistance(at) < 175 || IsWater(at) || Waves(at, 230) < 0.66f - _scenery.Woods * 0.4f) continue;
             var height = HeightAt(at);
             if (height > 210) continue;
-            var shade = (0.7f + _random.NextSingle() * 0.35f) * (IsFloodlit ? InTheDark : 1);
+            var shade = (0.7f + _random.NextSingle() * 0.35f) * (IsFloodlit ? UnlitBrightness : 1);
             woods.Add(new Instance(Matrix4x4.CreateScale(0.8f + _random.NextSingle() * 0.7f, 0.85f + _random.NextSingle() * 0.4f, 0.8f + _random.NextSingle() * 0.7f)
                 * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(at.X, height - 2, at.Y), new(shade, shade, shade, 1)));
         }
-        if (woods.Count > 0) Many("Woods", woods, false, false,
+        if (woods.Count > 0) AddInstanced("Woods", woods, false, false,
             new(Wood(fir, 12), Plain(22), 340), new(Wood(fir, 6), Plain(22), 130), new(Wood(fir, 4), Plain(22), 45), new(Wood(fir, 2), Plain(22), 6));
     }
 
@@ -361,9 +361,9 @@ public sealed partial class CircuitModel
                 b.Color = new SKColor(74, 104, 62);
                 for (var i = 0; i < (level >= 2 ? 1 : 3); i++)
                 {
-                    var (bottom, top, wide) = level >= 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
+                    var (bottom, top, width) = level >= 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
                     // Only the nearest level has an underside, because only a camera right below the tree sees it.
-                    b.Lathe(default, level == 0 ? [new(0, bottom + 0.5f), new(wide, bottom), new(0, top)] : [new(wide, bottom), new(0, top)], sides);
+                    b.Lathe(default, level == 0 ? [new(0, bottom + 0.5f), new(width, bottom), new(0, top)] : [new(width, bottom), new(0, top)], sides);
                 }
                 break;
             case Scenery.TreeKind.Column:

@@ -16,9 +16,9 @@ public sealed partial class CircuitModel
         var towards = nearest >= 0 ? Track.Middle[nearest] - at : Centre - at;
         var place = Matrix4x4.CreateFromQuaternion(Angles.Look(new(towards.X, 0, towards.Y)))
             * Matrix4x4.CreateTranslation(at.X, IsWater(at) ? -1.1f : HeightAt(at) - 0.3f, at.Y);
-        var one = Many("Landmark", [new Instance(place)], b.Build("landmark"), Plain(6), beyond == 0, true);
+        var one = AddInstanced("Landmark", [new Instance(place)], b.Build("landmark"), Plain(6), beyond == 0, true);
         one.HidesWhenObstructing = false;
-        _taken.Add((at, reach));
+        _occupied.Add((at, reach));
         if (kind is Scenery.LandmarkKind.FerrisWheel or Scenery.LandmarkKind.Windmill) AddWheel(kind, place);
     }
 
@@ -64,8 +64,8 @@ public sealed partial class CircuitModel
         b.Smooth(30);
         var wheel = new Node("LandmarkWheel", _parent).Add<MeshRenderer>();
         (wheel.Mesh, wheel.Material) = (b.Build("landmark wheel"), Plain(6));
-        Matrix4x4.Decompose(place, out _, out var turn, out _);
-        (wheel.Node.Transform.Position, wheel.Node.Transform.Rotation) = (Vector3.Transform(hub, place), turn);
+        Matrix4x4.Decompose(place, out _, out var rotation, out _);
+        (wheel.Node.Transform.Position, wheel.Node.Transform.Rotation) = (Vector3.Transform(hub, place), rotation);
         wheel.Node.Add<TurningWheel>().DegreesPerSecond = pace;
     }
 }

@@ -20,7 +20,7 @@ public sealed partial class CircuitModel
             var at = Track.Along(middle, PitSign * PitLane.DoorOffset);
             // x leads into the garage, z along the lane.
             var place = new Matrix4x4(o.X, o.Y, o.Z, 0, 0, 1, 0, 0, f.X, f.Y, f.Z, 0, at.X, at.Y, at.Z, 1);
-            _taken.Add((new(at.X, at.Z), 18));
+            _occupied.Add((new(at.X, at.Z), 18));
             var part = new MeshBuilder();
             Garage(part, colour);
             part.Smooth(30);
@@ -41,9 +41,9 @@ public sealed partial class CircuitModel
         Add("Lounge", lounge, Pictured(TrackSigns.PaintLounge(), 4, "LIT_FROM_INSIDE"), mirrored: true);
         Add("PitMarks", marks, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
         BuildCommandStands(stands);
-        var people = Many("Crew", crew, false, false, new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3));
+        var people = AddInstanced("Crew", crew, false, false, new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3));
         // Helmets, gloves and boots are the same for all.
-        Many("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], false, false, new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5)).Whole = people.Levels[0].Mesh;
+        AddInstanced("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], false, false, new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5)).Whole = people.Levels[0].Mesh;
     }
 
     private void BuildPitLane(MeshBuilder marks)
@@ -75,8 +75,8 @@ public sealed partial class CircuitModel
         Sign(letters, 8.8f, 2.9f, 1.9f, 4.4f, PitSign);
         var placed = new MeshBuilder();
         placed.Add(letters, place);
-        var ink = colour.Red * 3 + colour.Green * 6 + colour.Blue > 1300 ? new SKColor(24, 26, 34) : SKColors.White;
-        Add("GarageSign", placed, Pictured(TrackSigns.PaintSign(name.ToUpperInvariant(), colour, ink, 1024, 64), 4), mirrored: true);
+        var textColour = colour.Red * 3 + colour.Green * 6 + colour.Blue > 1300 ? new SKColor(24, 26, 34) : SKColors.White;
+        Add("GarageSign", placed, Pictured(TrackSigns.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4), mirrored: true);
     }
 
     /// <summary>Where a car stops, with a line in its team's colour for the front wheels.</summary>
@@ -116,8 +116,8 @@ public sealed partial class CircuitModel
         var roof = new MeshBuilder { Color = SKColors.White };
         roof.Box(new(0, 3.1f, 0), new(5.4f, 0.25f, 2));
         roof.Smooth(30);
-        Many("CommandStands", [.. stands.Select(one => one with { Tint = Vector4.One })], desk.Build("command stand"), Plain(4), true, true);
-        Many("CommandRoofs", stands, roof.Build("command roof"), Plain(4), true, true);
+        AddInstanced("CommandStands", [.. stands.Select(one => one with { Tint = Vector4.One })], desk.Build("command stand"), Plain(4), true, true);
+        AddInstanced("CommandRoofs", stands, roof.Build("command roof"), Plain(4), true, true);
     }
 
     /// <summary>A sign on a wall of a garage, facing the pit lane.</summary>

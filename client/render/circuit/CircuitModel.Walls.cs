@@ -92,7 +92,7 @@ public sealed partial class CircuitModel
         if (posts.Count == 0) return;
         var post = new MeshBuilder { Color = new SKColor(176, 180, 188) };
         post.Box(default, new(0.1f, 2.7f, 0.1f));
-        Many("Posts", posts, false, false, new MeshLevel(post.Build("post"), steel, 5));
+        AddInstanced("Posts", posts, false, false, new MeshLevel(post.Build("post"), steel, 5));
 
         void Split(string name, MeshBuilder whole, Material material, bool mirrored)
         {
@@ -138,8 +138,8 @@ public sealed partial class CircuitModel
             huts.Add(new(Matrix4x4.CreateFromQuaternion(Angles.Look(away)) * Matrix4x4.CreateTranslation(Track.At(i + 6, sign * beside))));
             for (var k = 0; k < 3; k++) marshals.Add((Track.At(i + 7 + k, sign * (beside - 0.9f + k % 2 * 0.6f)), new SKColor(244, 120, 30)));
         }
-        if (masts.Count > 0) Many("Masts", masts, Mast(), material, false, true);
-        if (huts.Count > 0) Many("Huts", huts, Hut(), material, true, true);
+        if (masts.Count > 0) AddInstanced("Masts", masts, Mast(), material, false, true);
+        if (huts.Count > 0) AddInstanced("Huts", huts, Hut(), material, true, true);
         BuildCrew(Root, [.. marshals]);
     }
 

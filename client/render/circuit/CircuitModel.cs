@@ -17,7 +17,7 @@ public sealed partial class CircuitModel
     private (string Name, SKColor Colour)[] _teams;
 
     /// <summary>Places that something already stands on.</summary>
-    private readonly List<(Vector2 At, float Radius)> _taken = [];
+    private readonly List<(Vector2 At, float Radius)> _occupied = [];
 
     /// <summary>Lamps that glow when it is dark.</summary>
     private readonly List<Vector3> _lamps = [];
@@ -105,16 +105,16 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>How steeply one has to look down on a place, in degrees, to see it over the garages.</summary>
-    public float SightOver(Vector3 place, Vector2 towardsCamera, float reach)
+    public float SightOver(Vector3 position, Vector2 towardsCamera, float reach)
     {
         const float step = 3, roof = 9.6f, front = 21.5f, back = 37;
         var steepest = 0f;
-        for (var way = step; way <= reach + step; way += step)
+        for (var distance = step; distance <= reach + step; distance += step)
         {
-            var at = new Vector2(place.X, place.Z) + towardsCamera * way;
+            var at = new Vector2(position.X, position.Z) + towardsCamera * distance;
             var off = Track.Distance(at, out var nearest);
             if (nearest < 0 || off is < front or > back || Track.PitLaneAt(nearest) is not > PitLane.LaneOffset - 0.1f) continue;
-            if (Vector2.Dot(at - Track.Middle[nearest], Track.Right[nearest]) * Venue.Pits.Sign > 0) steepest = Math.Max(steepest, MathF.Atan2(roof, way));
+            if (Vector2.Dot(at - Track.Middle[nearest], Track.Right[nearest]) * Venue.Pits.Sign > 0) steepest = Math.Max(steepest, MathF.Atan2(roof, distance));
         }
         return steepest * 180 / MathF.PI;
     }
@@ -123,23 +123,23 @@ public sealed partial class CircuitModel
     /// How steeply one has to look down on a place, in degrees, to see it over the
     /// wall beside the road; 0 if the camera is on the road's side of that wall.
     /// </summary>
-    public float SightOverWall(Vector3 place, Vector2 towardsCamera, float reach)
+    public float SightOverWall(Vector3 position, Vector2 towardsCamera, float reach)
     {
         const float step = 2, top = 1.6f;
-        for (var way = step; way <= reach + step; way += step)
+        for (var distance = step; distance <= reach + step; distance += step)
         {
-            var at = new Vector2(place.X, place.Z) + towardsCamera * way;
+            var at = new Vector2(position.X, position.Z) + towardsCamera * distance;
             var off = Track.Distance(at, out var nearest);
             if (nearest < 0) return 0;
-            if (off > Track.Wall[SideOf(at, nearest)][nearest] - 0.4f) return MathF.Atan2(top, way - step / 2) * 180 / MathF.PI;
+            if (off > Track.Wall[SideOf(at, nearest)][nearest] - 0.4f) return MathF.Atan2(top, distance - step / 2) * 180 / MathF.PI;
         }
         return 0;
     }
 
     /// <summary>The direction from which nothing hides a car in the pit lane: from across the track, a little from behind.</summary>
-    public float OpenSide(Vector3 place)
+    public float OpenSide(Vector3 position)
     {
-        Track.Distance(new(place.X, place.Z), out var nearest);
+        Track.Distance(new(position.X, position.Z), out var nearest);
         if (nearest < 0) return 0;
         var towards = -Track.Right[nearest] * Venue.Pits.Sign - Track.Forward[nearest] * 0.7f;
         return MathF.Atan2(towards.X, towards.Y);
@@ -195,12 +195,12 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Runs of pieces for which something holds.</summary>
-    private IEnumerable<(int From, int To)> Runs(Func<int, bool> holds, int longest = ChunkLength)
+    private IEnumerable<(int From, int To)> Runs(Func<int, bool> condition, int longest = ChunkLength)
     {
         var start = -1;
         for (var i = 0; i <= Track.Count; i++)
         {
-            var on = i < Track.Count && holds(i);
+            var on = i < Track.Count && condition(i);
             if (on && start < 0) start = i;
             if (start >= 0 && (!on || i - start >= longest))
             {
@@ -212,8 +212,8 @@ public sealed partial class CircuitModel
 
     private bool IsFree(Vector2 at, float radius)
     {
-        foreach (var (place, taken) in _taken)
-            if (Vector2.DistanceSquared(place, at) < (taken + radius) * (taken + radius)) return false;
+        foreach (var (position, taken) in _occupied)
+            if (Vector2.DistanceSquared(position, at) < (taken + radius) * (taken + radius)) return false;
         return true;
     }
 
@@ -284,10 +284,10 @@ public sealed class CircuitLamps : Component
         (_pools.Glows, _pools.Flat) = (true, true);
         _pools.Clear();
         if (lamps < 0.5f) return;
-        foreach (var place in Places) _glow.Add(place, 7, new(1, 0.96f, 0.86f, 0.8f * lamps));
+        foreach (var position in Places) _glow.Add(position, 7, new(1, 0.96f, 0.86f, 0.8f * lamps));
         // By day the road is brighter than any lamp, also in rain.
         if (lamps < 0.85f) return;
-        foreach (var place in Pools) _pools.Add(place, 46, new(1, 0.95f, 0.84f, 0.13f * lamps));
+        foreach (var position in Pools) _pools.Add(position, 46, new(1, 0.95f, 0.84f, 0.13f * lamps));
     }
 }
 

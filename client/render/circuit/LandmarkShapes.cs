@@ -137,11 +137,11 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) TvTower()
     {
-        Turn(new SKColor(206, 208, 212), 14, new(7, 0), new(4.2f, 60), new(3.4f, 118));
-        Turn(new SKColor(228, 230, 234), 18, new(3.4f, 112), new(10, 120), new(11, 126), new(9, 131), new(3, 137));
-        Turn(new SKColor(52, 70, 100), 18, new(10.4f, 121.5f), new(11.3f, 125));
-        Turn(new SKColor(200, 48, 44), 8, new(1.5f, 136), new(1.1f, 158));
-        Turn(SKColors.White, 8, new(1.1f, 158), new(0.5f, 186));
+        Lathe(new SKColor(206, 208, 212), 14, new(7, 0), new(4.2f, 60), new(3.4f, 118));
+        Lathe(new SKColor(228, 230, 234), 18, new(3.4f, 112), new(10, 120), new(11, 126), new(9, 131), new(3, 137));
+        Lathe(new SKColor(52, 70, 100), 18, new(10.4f, 121.5f), new(11.3f, 125));
+        Lathe(new SKColor(200, 48, 44), 8, new(1.5f, 136), new(1.1f, 158));
+        Lathe(SKColors.White, 8, new(1.1f, 158), new(0.5f, 186));
         return (13, 0);
     }
 
@@ -154,7 +154,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) TorchTower()
     {
-        Turn(new SKColor(88, 106, 132), 10, new(17, 0), new(13, 60), new(11, 110), new(13, 150), new(19, 176));
+        Lathe(new SKColor(88, 106, 132), 10, new(17, 0), new(13, 60), new(11, 110), new(13, 150), new(19, 176));
         for (var i = 0; i < 17; i++) Ring(i * 10 + 6, i < 11 ? 17.2f - i * 0.6f : 10.6f + (i - 11) * 1.5f, new SKColor(255, 196, 110));
         Ring(177, 19.6f, new SKColor(255, 150, 60));
         return (22, 0);
@@ -169,7 +169,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) Dome()
     {
-        Turn(new SKColor(236, 240, 244), 28, new(58, 0), new(62, 9), new(58, 17), new(44, 27), new(22, 33), new(0, 35));
+        Lathe(new SKColor(236, 240, 244), 28, new(58, 0), new(62, 9), new(58, 17), new(44, 27), new(22, 33), new(0, 35));
         for (var i = 0; i < 14; i++)
         {
             var (x, z) = MathF.SinCos(i * MathF.Tau / 14);
@@ -219,7 +219,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
             b.Color = i % 2 == 0 ? new SKColor(176, 190, 208) : new SKColor(150, 168, 192);
             b.Lathe(new(0, i * 36, 0), [new(r, 0), new(r * 0.97f, 36), new(r * 0.7f, 37)], 6);
         }
-        Turn(new SKColor(214, 222, 232), 6, new(3, 322), new(0.6f, 410));
+        Lathe(new SKColor(214, 222, 232), 6, new(3, 322), new(0.6f, 410));
         return (60, 460);
     }
 
@@ -243,9 +243,9 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) Windmill()
     {
-        Turn(new SKColor(150, 96, 70), 10, new(6.4f, 0), new(5.2f, 9), new(4.2f, 18));
-        Turn(new SKColor(62, 68, 62), 10, new(4.8f, 18), new(3.2f, 21), new(0, 22.4f));
-        Turn(SKColors.White, 10, new(7.6f, 8), new(7.6f, 8.5f), new(5, 8.6f));
+        Lathe(new SKColor(150, 96, 70), 10, new(6.4f, 0), new(5.2f, 9), new(4.2f, 18));
+        Lathe(new SKColor(62, 68, 62), 10, new(4.8f, 18), new(3.2f, 21), new(0, 22.4f));
+        Lathe(SKColors.White, 10, new(7.6f, 8), new(7.6f, 8.5f), new(5, 8.6f));
         return (15, 0);
     }
 
@@ -296,7 +296,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
             }
         }
         b.Occlusion = 0.6f;
-        Turn(new SKColor(176, 156, 124), 24, new(40, 0), new(40, 16), new(20, 2), new(0, 1));
+        Lathe(new SKColor(176, 156, 124), 24, new(40, 0), new(40, 16), new(20, 2), new(0, 1));
         b.Occlusion = 1;
         return (50, 0);
     }
@@ -314,7 +314,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
                     Beam(new(x * from, i * 12, z * from), new(-x * to, i * 12 + 12, z * to), 0.9f);
                 }
         foreach (var y in new[] { 30f, 64 }) Box(new SKColor(132, 110, 92), 0, y, 0, Leg(y) * 2 + 7, 3, Leg(y) * 2 + 7);
-        Turn(Iron, 6, new(3.4f, 142), new(2.6f, 150), new(0.4f, 176));
+        Lathe(Iron, 6, new(3.4f, 142), new(2.6f, 150), new(0.4f, 176));
         return (36, 0);
     }
 
@@ -374,7 +374,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         return 25 + 58 * on * on;
     }
 
-    private void Turn(SKColor colour, int sides, params ReadOnlySpan<Vector2> profile)
+    private void Lathe(SKColor colour, int sides, params ReadOnlySpan<Vector2> profile)
     {
         b.Color = colour;
         b.Lathe(default, profile, sides);
@@ -404,10 +404,10 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     private void Beam(Vector3 from, Vector3 to, float thick)
     {
         var part = new MeshBuilder { Color = b.Color };
-        var way = to - from;
-        part.Box(new(0, 0, way.Length() / 2), new(thick, thick, way.Length()));
+        var offset = to - from;
+        part.Box(new(0, 0, offset.Length() / 2), new(thick, thick, offset.Length()));
         part.Smooth(30);
-        b.Add(part, Matrix4x4.CreateFromQuaternion(Angles.Look(way)) * Matrix4x4.CreateTranslation(from));
+        b.Add(part, Matrix4x4.CreateFromQuaternion(Angles.Look(offset)) * Matrix4x4.CreateTranslation(from));
     }
 
     /// <summary>A mountain: rings from the foot to the top, with gullies. The foot lies deep, because the land around it may fall away.</summary>

@@ -145,8 +145,8 @@ public sealed class TrackProfile
     public float Room(int index, int sign, float wanted)
     {
         const float step = 1.5f;
-        for (var way = 9f; way < wanted + step; way += step)
-            if (Distance(Middle[index] + Right[index] * (sign * way), out _) < way - 0.9f) return Math.Max(way - 2.5f, 8.6f);
+        for (var distance = 9f; distance < wanted + step; distance += step)
+            if (Distance(Middle[index] + Right[index] * (sign * distance), out _) < distance - 0.9f) return Math.Max(distance - 2.5f, 8.6f);
         return wanted;
     }
 
@@ -187,15 +187,15 @@ public sealed class TrackProfile
     public Vector3 At(int index, float right, float height = 0)
     {
         var i = Wrap(index);
-        var place = Middle[i] + Right[i] * right;
-        return new(place.X, height, place.Y);
+        var position = Middle[i] + Right[i] * right;
+        return new(position.X, height, position.Y);
     }
 
     /// <summary>The place at any distance along the lap.</summary>
     public Vector3 Along(float distance, float right, float height = 0)
     {
-        var place = Shape.At(distance, right);
-        return new(place.X, height, place.Y);
+        var position = Shape.At(distance, right);
+        return new(position.X, height, position.Y);
     }
 
     public Vector3 Ahead(int index)
@@ -208,9 +208,9 @@ public sealed class TrackProfile
     /// Metres to the middle of the road: exact within 40 m, beyond that
     /// often too large; 1000, and -1 as the nearest piece, if none is near.
     /// </summary>
-    public float Distance(Vector2 place, out int nearest)
+    public float Distance(Vector2 position, out int nearest)
     {
-        var (x, y) = CellOf(place);
+        var (x, y) = CellOf(position);
         var best = float.MaxValue;
         nearest = -1;
         for (var dx = -1; dx <= 1; dx++)
@@ -218,7 +218,7 @@ public sealed class TrackProfile
                 if (_cells.TryGetValue((x + dx, y + dy), out var list))
                     foreach (var i in list)
                     {
-                        var distance = Vector2.DistanceSquared(place, Middle[i]);
+                        var distance = Vector2.DistanceSquared(position, Middle[i]);
                         if (distance < best) (best, nearest) = (distance, i);
                     }
         return nearest < 0 ? 1000 : MathF.Sqrt(best);
@@ -227,54 +227,54 @@ public sealed class TrackProfile
     /// <summary>Where a place lies across the road, interpolated between two pieces, so that nothing leaps where one ends.</summary>
     /// <param name="nearest">The piece that is nearest to the place.</param>
     /// <returns>The direction to the right, and the metres from the middle of the road to the place, the racing line, and the way through the pits.</returns>
-    public (Vector2 Right, float Off, float Line, float Lane) Locate(Vector2 place, int nearest)
+    public (Vector2 Right, float Off, float Line, float Lane) Locate(Vector2 position, int nearest)
     {
-        var ahead = Vector2.Dot(place - Middle[nearest], Forward[nearest]) / Spacing;
+        var ahead = Vector2.Dot(position - Middle[nearest], Forward[nearest]) / Spacing;
         var (next, share) = (Wrap(nearest + MathF.Sign(ahead)), Math.Min(1, MathF.Abs(ahead)));
         var right = Vector2.Normalize(Vector2.Lerp(Right[nearest], Right[next], share));
         var line = float.Lerp(_line[nearest], _line[next], share);
         var lane = float.Lerp(PitLaneAt(nearest) ?? 0, PitLaneAt(next) ?? 0, share) / PitLane.LaneOffset;
-        return (right, Vector2.Dot(place - Vector2.Lerp(Middle[nearest], Middle[next], share), right), line, float.Lerp(line, PitLane.LaneOffset * Venue.Pits.Sign, lane));
+        return (right, Vector2.Dot(position - Vector2.Lerp(Middle[nearest], Middle[next], share), right), line, float.Lerp(line, PitLane.LaneOffset * Venue.Pits.Sign, lane));
     }
 
     /// <summary>
     /// The pieces that may be the nearest ones for points round a place, up to half of <paramref name="spread"/>
     /// away; none if the place is further than <paramref name="limit"/> from all pieces.
     /// </summary>
-    public int[] Near(Vector2 place, float limit, float spread)
+    public int[] Near(Vector2 position, float limit, float spread)
     {
-        var least = float.MaxValue;
-        for (var i = 0; i < Count; i++) least = Math.Min(least, Vector2.DistanceSquared(place, Middle[i]));
-        least = MathF.Sqrt(least);
-        if (least > limit) return [];
-        var reach = (least + spread) * (least + spread);
+        var min = float.MaxValue;
+        for (var i = 0; i < Count; i++) min = Math.Min(min, Vector2.DistanceSquared(position, Middle[i]));
+        min = MathF.Sqrt(min);
+        if (min > limit) return [];
+        var reach = (min + spread) * (min + spread);
         var near = new List<int>();
         for (var i = 0; i < Count; i++)
-            if (Vector2.DistanceSquared(place, Middle[i]) <= reach) near.Add(i);
+            if (Vector2.DistanceSquared(position, Middle[i]) <= reach) near.Add(i);
         return [.. near];
     }
 
     /// <summary>The nearest of the given pieces, and the metres to it; 1000 and -1 if none is given.</summary>
-    public (float Distance, int Index) Nearest(Vector2 place, int[] among)
+    public (float Distance, int Index) Nearest(Vector2 position, int[] among)
     {
         var (best, index) = (float.MaxValue, -1);
         foreach (var i in among)
         {
-            var distance = Vector2.DistanceSquared(place, Middle[i]);
+            var distance = Vector2.DistanceSquared(position, Middle[i]);
             if (distance < best) (best, index) = (distance, i);
         }
         return (index < 0 ? 1000 : MathF.Sqrt(best), index);
     }
 
     /// <summary>Metres from any place to the middle of the road, however far, but only roughly.</summary>
-    public float FarDistance(Vector2 place)
+    public float FarDistance(Vector2 position)
     {
         var best = float.MaxValue;
-        for (var i = 0; i < Count; i += 6) best = Math.Min(best, Vector2.DistanceSquared(place, Middle[i]));
+        for (var i = 0; i < Count; i += 6) best = Math.Min(best, Vector2.DistanceSquared(position, Middle[i]));
         return MathF.Sqrt(best);
     }
 
-    private static (int, int) CellOf(Vector2 place) => ((int)MathF.Floor(place.X / Cell), (int)MathF.Floor(place.Y / Cell));
+    private static (int, int) CellOf(Vector2 position) => ((int)MathF.Floor(position.X / Cell), (int)MathF.Floor(position.Y / Cell));
 
     /// <summary>Carries each value some metres back and on along the track. Where several meet, the largest one counts.</summary>
     private float[] Spread(float[] values, float before, float after)

@@ -16,9 +16,9 @@ public static class TrackSigns
 
     private static readonly SKTypeface Face = Fonts.Cut(800, 75);
 
-    /// <summary>A sponsor's name, the ground of its board and its ink.</summary>
+    /// <summary>A sponsor's name, the background of its board and the colour of its text.</summary>
     public static (string Name, SKColor Ground, SKColor Ink) LookOf(int index) =>
-        Sponsors[(index % Boards + Boards) % Boards] is var (name, ground, ink) ? (name, SKColor.Parse(ground), SKColor.Parse(ink)) : default;
+        Sponsors[(index % Boards + Boards) % Boards] is var (name, ground, colour) ? (name, SKColor.Parse(ground), SKColor.Parse(colour)) : default;
 
     public static string Sponsor(int index) => Sponsors[(index % Boards + Boards) % Boards].Name;
 
@@ -26,31 +26,31 @@ public static class TrackSigns
     {
         for (var i = 0; i < Boards; i++)
         {
-            var (name, ground, ink) = Sponsors[i];
+            var (name, ground, colour) = Sponsors[i];
             using var fill = new SKPaint { Color = SKColor.Parse(ground) };
             canvas.DrawRect(0, i * 64, 1024, 64, fill);
-            Write(canvas, name, SKColor.Parse(ink), new(24, i * 64 + 8, 500, i * 64 + 56));
-            Write(canvas, name, SKColor.Parse(ink), new(524, i * 64 + 8, 1000, i * 64 + 56));
+            Write(canvas, name, SKColor.Parse(colour), new(24, i * 64 + 8, 500, i * 64 + 56));
+            Write(canvas, name, SKColor.Parse(colour), new(524, i * 64 + 8, 1000, i * 64 + 56));
         }
     });
 
-    public static Texture PaintSign(string text, SKColor ground, SKColor ink, int width = 1024, int height = 128) => Texture.Paint(width, height, canvas =>
+    public static Texture PaintSign(string text, SKColor ground, SKColor colour, int width = 1024, int height = 128) => Texture.Paint(width, height, canvas =>
     {
         canvas.Clear(ground);
-        Write(canvas, text, ink, new(width * 0.04f, height * 0.14f, width * 0.96f, height * 0.86f));
+        Write(canvas, text, colour, new(width * 0.04f, height * 0.14f, width * 0.96f, height * 0.86f));
     });
 
     /// <summary>As large as fits, in the middle.</summary>
-    public static void Write(SKCanvas canvas, string text, SKColor ink, SKRect box, SKColor? rim = null)
+    public static void Write(SKCanvas canvas, string text, SKColor colour, SKRect box, SKColor? rim = null)
     {
         using var font = new SKFont(Face, box.Height * 1.3f) { Edging = SKFontEdging.Antialias };
         var width = font.MeasureText(text, out var bounds);
         if (width <= 0) return;
         font.Size *= Math.Min(box.Width / width, box.Height / Math.Max(1, bounds.Height));
         font.MeasureText(text, out bounds);
-        using var paint = new SKPaint { Color = rim ?? ink, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = font.Size * .16f, StrokeJoin = SKStrokeJoin.Round };
+        using var paint = new SKPaint { Color = rim ?? colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = font.Size * .16f, StrokeJoin = SKStrokeJoin.Round };
         if (rim != null) canvas.DrawText(text, box.MidX - bounds.MidX, box.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
-        (paint.Color, paint.Style) = (ink, SKPaintStyle.Fill);
+        (paint.Color, paint.Style) = (colour, SKPaintStyle.Fill);
         canvas.DrawText(text, box.MidX - bounds.MidX, box.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
     }
 
@@ -111,7 +111,7 @@ public static class TrackSigns
     public static Texture PaintLounge() => Texture.Paint(1024, 128, canvas =>
     {
         const int panes = 12;
-        const float wide = 1024f / panes;
+        const float width = 1024f / panes;
         var random = new Random(29);
         using var paint = new SKPaint { IsAntialias = true };
         canvas.Fill(new SKRect(0, 0, 1024, 128), Shapes.Down(new SKRect(0, 0, 1024, 128), new(112, 130, 158), new(62, 56, 58)));
@@ -126,13 +126,13 @@ public static class TrackSigns
             paint.Color = new SKColor(176, 134, 108);
             canvas.DrawCircle(x + 9, top + 7, 6.5f, paint);
         }
-        for (var x = 40f; x < 1024; x += wide * 3)
+        for (var x = 40f; x < 1024; x += width * 3)
         {
             using var shine = Shapes.Polygon((x, 0, 0), (x + 70, 0, 0), (x + 10, 128, 0), (x - 60, 128, 0));
             canvas.Fill(shine, new SKColor(214, 226, 244, 38));
         }
         paint.Color = new SKColor(206, 211, 220);
-        for (var i = 0; i <= panes; i++) canvas.DrawRect(i * wide - 3, 0, 6, 128, paint);
+        for (var i = 0; i <= panes; i++) canvas.DrawRect(i * width - 3, 0, 6, 128, paint);
         canvas.DrawRect(0, 100, 1024, 4, paint);
         canvas.DrawRect(0, 0, 1024, 5, paint);
     });

@@ -134,19 +134,19 @@ public sealed class EnvironmentManager : Component
     {
         if (Scenes.Active != Node.Scene) return;
         var water = Weather?.mTrackWater ?? 0;
-        var air = CircuitModel.LightOf(Venue, mShownWeather, water);
+        var atmosphere = CircuitModel.LightOf(Venue, mShownWeather, water);
         var clouds = 1 + mCloudToggleFade.value * (0.5f * mOvercastFade.value + 0.9f * mCloudyFade.value + 1.3f * mStormFade.value);
         // The higher the camera, the thinner the haze, which would otherwise hide the track.
         var cameras = App.IsActive() ? App.instance.sessionCameraManager : null;
         var height = cameras?.cameraController is { } controller ? controller.Node.Transform.Position.Y : 0;
-        var rain = mShownWeather < 0.4f ? 0 : air.Rain;
-        Scenes.Active.Atmosphere = air with
+        var rain = mShownWeather < 0.4f ? 0 : atmosphere.Rain;
+        Scenes.Active.Atmosphere = atmosphere with
         {
-            HazeDensity = air.HazeDensity / (1 + Math.Max(0, height - 50) / 110),
-            Clouds = Math.Min(air.Clouds * clouds * (cloudAmount / UsualClouds), 1.15f),
+            HazeDensity = atmosphere.HazeDensity / (1 + Math.Max(0, height - 50) / 110),
+            Clouds = Math.Min(atmosphere.Clouds * clouds * (cloudAmount / UsualClouds), 1.15f),
             CloudSpeed = cloudSpeed,
             Rain = cameras?.GetRain(rain) ?? rain,
-            Sun = air.Sun * SunIntensity,
+            Sun = atmosphere.Sun * SunIntensity,
         };
     }
 }

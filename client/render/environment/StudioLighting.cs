@@ -168,11 +168,11 @@ public sealed class CVN_UpdateSunParams : Component
         if (Node.Get<Light>() is { Running: true } light) Publish(light, Node.Scene?.Atmosphere);
     }
 
-    internal static void Publish(Light sun, Atmosphere? air)
+    internal static void Publish(Light sun, Atmosphere? atmosphere)
     {
         Material.Globals.Set("_SunLightDir", new Vector4(-sun.Node.Transform.Forward, 0));
         Material.Globals.Set("_SunLightColor", new Vector4(sun.Color, 1));
-        if (air != null) Material.Globals.Set("_AmbientLightColor", new Vector4(air.Zenith, 1));
+        if (atmosphere != null) Material.Globals.Set("_AmbientLightColor", new Vector4(atmosphere.Zenith, 1));
     }
 }
 
@@ -205,8 +205,8 @@ public sealed class CVN_Fog : Component
         if (Node.Get<Camera>() is not { } camera || Node.Scene is not { } scene) return;
         CalculateFrustumCorners(camera);
         if (camera.Atmosphere != mOwn || mOwn == null) mBefore = camera.Atmosphere;
-        var air = mBefore ?? scene.Atmosphere;
-        camera.Atmosphere = mOwn = air with { Haze = _FogColor * _GlobalFogBrightness, HazeSun = _FogSunColor * _GlobalFogBrightness, HazeDensity = _Density };
+        var atmosphere = mBefore ?? scene.Atmosphere;
+        camera.Atmosphere = mOwn = atmosphere with { Haze = _FogColor * _GlobalFogBrightness, HazeSun = _FogSunColor * _GlobalFogBrightness, HazeDensity = _Density };
     }
 
     protected override void OnDeactivate()

@@ -1,7 +1,7 @@
 /// <summary>The rain that falls in front of the race camera. Cameras that show something else see none.</summary>
 public sealed class WeatherEffectsBehaviour : Component
 {
-    private const float least = 0.05f, noticed = 0.1f, slowly = 0.04f;
+    private const float min = 0.05f, noticed = 0.1f, slowly = 0.04f;
 
     private float mPreviousWaterLevel;
 
@@ -15,6 +15,6 @@ public sealed class WeatherEffectsBehaviour : Component
     {
         if (mPreviousWaterLevel == 0 && inWater > noticed) mPreviousWaterLevel = inWater;
         mPreviousWaterLevel += (inWater - mPreviousWaterLevel) * slowly;
-        return mPreviousWaterLevel > least ? mPreviousWaterLevel : 0;
+        return mPreviousWaterLevel > min ? mPreviousWaterLevel : 0;
     }
 }

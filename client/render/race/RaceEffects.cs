@@ -18,7 +18,7 @@ public sealed class RaceEffects : Component
     /// How far the car whose effects are being made has moved since the
     /// last frame. Its effects move along with it between two logic frames.
     /// </summary>
-    private Vector3 _way;
+    private Vector3 _carMovement;
 
     /// <summary>Whether cars of this class have headlamps. The others only have a lamp at the back, and race under floodlights.</summary>
     public static bool HasHeadlamps(string body) => body is "Endurance" or "GT" or "Stock";
@@ -43,7 +43,7 @@ public sealed class RaceEffects : Component
         _spray.Clear();
         _glows.Clear();
         _pools.Clear();
-        var air = Scenes.Active.Atmosphere;
+        var atmosphere = Scenes.Active.Atmosphere;
         var eye = Camera.IsAlive() ? Camera.Node.Transform.Position : default;
         foreach (var (place, speed, aside, headlamps) in Cars)
         {
@@ -51,18 +51,18 @@ public sealed class RaceEffects : Component
             var distance = Vector3.Distance(at, eye);
             var smoke = SmokeOf(place, at, speed);
             if (distance > Reach) continue;
-            if (smoke > 0.05f && air.Wetness < 0.2f && distance < 130)
+            if (smoke > 0.05f && atmosphere.Wetness < 0.2f && distance < 130)
                 foreach (var side in new[] { -0.8f, 0.8f }) Trail(at - back * 3.2f + place.Right * side, back, 3, new(0.86f, 0.87f, 0.9f, 0.42f * smoke), 0.42f);
-            if (air.Wetness > 0.25f && speed > 12) Trail(at, back, distance < 45 ? 7 : distance < 120 ? 4 : 2, new(0.62f, 0.67f, 0.72f, 0.62f * Math.Min(1, speed / 60) * air.Wetness), 1.15f, lit: air.Lamps);
+            if (atmosphere.Wetness > 0.25f && speed > 12) Trail(at, back, distance < 45 ? 7 : distance < 120 ? 4 : 2, new(0.62f, 0.67f, 0.72f, 0.62f * Math.Min(1, speed / 60) * atmosphere.Wetness), 1.15f, lit: atmosphere.Lamps);
             else if (MathF.Abs(aside) > 8.4f && speed > 8) Trail(at, back, 3, new(0.62f, 0.52f, 0.38f, 0.25f), 0.7f);
-            if (air.Lamps < 0.5f) continue;
+            if (atmosphere.Lamps < 0.5f) continue;
             var right = place.Right;
             foreach (var side in new[] { -0.68f, 0.68f })
             {
-                if (headlamps) _glows.Add(at - back * 2.3f + right * side + new Vector3(0, 0.42f, 0), 0.9f, new(1, 0.95f, 0.82f, 0.75f * air.Lamps), _way);
-                if (headlamps || side > 0) _glows.Add(at + back * 2.45f + right * (headlamps ? side : 0) + new Vector3(0, headlamps ? 0.64f : 0.34f, 0), 0.6f, new(1, 0.06f, 0.03f, 0.6f * air.Lamps), _way);
+                if (headlamps) _glows.Add(at - back * 2.3f + right * side + new Vector3(0, 0.42f, 0), 0.9f, new(1, 0.95f, 0.82f, 0.75f * atmosphere.Lamps), _carMovement);
+                if (headlamps || side > 0) _glows.Add(at + back * 2.45f + right * (headlamps ? side : 0) + new Vector3(0, headlamps ? 0.64f : 0.34f, 0), 0.6f, new(1, 0.06f, 0.03f, 0.6f * atmosphere.Lamps), _carMovement);
             }
-            if (headlamps) _pools.Add(at - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * air.Lamps), _way);
+            if (headlamps) _pools.Add(at - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * atmosphere.Lamps), _carMovement);
         }
 
         // How much tyre smoke the car makes, from 0 to 1: the harder it brakes, the more, and it fades away a moment later.
@@ -73,7 +73,7 @@ public sealed class RaceEffects : Component
             var (before, smoke, from) = _last.GetValueOrDefault(place, (speed, 0, at));
             // A car that was put elsewhere has neither driven nor braked.
             if (Vector3.DistanceSquared(from, at) >= 900) (before, smoke, from) = (speed, 0, at);
-            _way = at - from;
+            _carMovement = at - from;
             // Uneven frames make speeds uneven, too. They are smoothed, so that this doesn't look like braking.
             speed = float.Lerp(before, speed, 1 - MathF.Pow(1 - settles, frames));
             smoke = Math.Max(smoke * MathF.Pow(fading, frames), speed > 14 ? Math.Clamp(((before - speed) / frames - hard) / hard, 0, 1) : 0);
@@ -89,8 +89,8 @@ public sealed class RaceEffects : Component
                 var wave = MathF.Sin((float)(Clock.Time % 1000) * 7 + i * 2.1f + from.X) * 0.25f;
                 // The rear lamp turns the nearest puffs red.
                 var red = lit < 0.5f ? 0 : lit * Math.Max(0, 1 - i * 0.4f);
-                var ink = new Vector4(colour.X + 1.5f * red, colour.Y * (1 - 0.55f * red), colour.Z * (1 - 0.6f * red), colour.W * (1 - i / (float)puffs * 0.75f));
-                _spray.Add(from + back * way + new Vector3(wave, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffs)) * size, ink, _way);
+                var puffColour = new Vector4(colour.X + 1.5f * red, colour.Y * (1 - 0.55f * red), colour.Z * (1 - 0.6f * red), colour.W * (1 - i / (float)puffs * 0.75f));
+                _spray.Add(from + back * way + new Vector3(wave, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffs)) * size, puffColour, _carMovement);
             }
         }
     }

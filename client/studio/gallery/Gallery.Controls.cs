@@ -100,7 +100,7 @@ public static partial class Gallery
             row.Plate(out _, "7", Theme.Hex("138A84"), true).Size(46, 36);
             row.Plate(out _, "+12");
             row.Plate(out _, "12% less");
-            row.Plate(out _, "Car 01", Theme.Ink4);
+            row.Plate(out _, "Car 01", Theme.Dark4);
             row.Badge(out var count);
             count.Count = 2;
             row.Badge(out var dot);

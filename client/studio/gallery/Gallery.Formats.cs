@@ -21,7 +21,7 @@ public static partial class Gallery
         (TextStyles.Text, 200, label => label.SetLocalisedText(Texts.DeleteAccountInfo)),
     ];
 
-    /// <summary>Numbers, times, dates and a long text of every cut, in all languages side by side: a look tells whether they fit and agree.</summary>
+    /// <summary>Numbers, times, dates and a long text in every style, in all languages side by side: a look tells whether they fit and agree.</summary>
     private static void Formats(Ui ui)
     {
         const float left = 12, width = 181, top = 12;
@@ -30,14 +30,14 @@ public static partial class Gallery
         {
             Localisation.SetCurrentLanguage(language, load: true);
             var y = top;
-            foreach (var (cut, height, write) in FormatSamples)
+            foreach (var (style, height, write) in FormatSamples)
             {
                 var label = new Node("Text", ui.Node).Add<Label>();
                 label.Node.Rect.TopLeft(left + column * width, y, width - 10, height);
-                label.Style = cut;
+                label.Style = style;
                 label.Wrap = height > 40;
                 label.Vertical = Align.Start;
-                label.Color = cut == TextStyles.Text || cut == TextStyles.Small ? Theme.Bone2 : Theme.Bone;
+                label.Color = style == TextStyles.Text || style == TextStyles.Small ? Theme.Bone2 : Theme.Bone;
                 write(label);
                 // The text has to stay in this language when the next one is set.
                 if (label.Get<UILocaliseLabel>() is { } kept) kept.Enabled = false;

@@ -11,11 +11,11 @@ public static partial class Gallery
             row.Add<UINavBarToggleDriverButton>().Size(42, 42);
             row.IconButton(out var menu, "menu", 42);
             row.TextLine(out var opened, "Menu");
-            Join<UINavBarMenuButton>(menu, opens => (opens.target, opens.disableTargetOnAwake) = (opened.Node, true));
+            AddComponent<UINavBarMenuButton>(menu, opens => (opens.target, opens.disableTargetOnAwake) = (opened.Node, true));
             row.TextLine(out var kit, "Recorder");
-            Join<UINavBarReplayKitButton>(kit);
+            AddComponent<UINavBarReplayKitButton>(kit);
             row.TextLine(out var recorder, "Recorder");
-            Join<UIReplayKit>(recorder);
+            AddComponent<UIReplayKit>(recorder);
         });
         tiles.Add("Weather", row =>
         {
@@ -27,11 +27,11 @@ public static partial class Gallery
             row.Add(out FlagSession flag).Size(40, 28);
             flag.Setup("Italy");
             row.TextLine(out var lap, "Lap 4 of 10");
-            Join<UINavBarRaceInfo>(lap, info => info.lapsLabel = lap);
+            AddComponent<UINavBarRaceInfo>(lap, info => info.lapsLabel = lap);
             row.TextLine(out var type, "Race");
-            Join<UINavBarSessionType>(type, session => (session.circuitFlag, session.sessionTypeLabel) = (flag, type));
+            AddComponent<UINavBarSessionType>(type, session => (session.circuitFlag, session.sessionTypeLabel) = (flag, type));
             row.TextLine(out var rain, "20 %");
-            Join<UINavBarCalendarButton>(rain, next => next.rainChance = rain);
+            AddComponent<UINavBarCalendarButton>(rain, next => next.rainChance = rain);
         });
         tiles.Add("Stints before the first time").Add<UIStintDataWidget>().Fill();
         tiles.Add("Hold the cog for a ring of orders", Ring);

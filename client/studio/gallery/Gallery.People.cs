@@ -29,7 +29,7 @@ public static partial class Gallery
     {
         var box = new Node("Person", page);
         box.Rect.TopLeft(14 + index % columns * (size + 5), 12 + index / columns * (size + 41), size, size + 36);
-        box.Add<Image>().Color = Theme.Ink4;
+        box.Add<Image>().Color = Theme.Dark4;
 
         var face = new Node("Face", box).Add<Portrait>();
         face.Node.Rect.TopLeft(0, 0, size, size);

@@ -43,7 +43,7 @@ public static partial class Gallery
         for (var i = 0; i < 3; i++) Roster(ui.Box().At(24, 48 + i * 84, 500, 76).On(Surface.Row).Node, Game.instance.circuitManager.circuits[i], i);
 
         ui.Name("What drivers learnt in the race").At(564, 16, 500, 24);
-        ui.Box(box => Join<UIRaceRewardsDrivers>(box.Node, drivers =>
+        ui.Box(box => AddComponent<UIRaceRewardsDrivers>(box.Node, drivers =>
         {
             box.Column(column => drivers.driverWidgets = column.Many<UIRankUpDriver>(2)).Fill();
             drivers.OnEnter();
@@ -79,7 +79,7 @@ public static partial class Gallery
         entry.rosterNumber = new Label[1];
         ui.Name(out entry.rosterNumber[0]).At(16, 4, 200, 20);
         ui.Heading(out var next).At(16, 26, 300, 44).As(out entry.activeObject);
-        ui.Name(out var other, ink: TextColour.Soft).At(16, 34, 300, 24).As(out entry.inactiveObject);
+        ui.Name(out var other, colour: TextColour.Soft).At(16, 34, 300, 24).As(out entry.inactiveObject);
         ui.Small(Texts.NoTimeYet, TextColour.Faint).Right(16, 28, 140, 20).As(out entry.noResultObject);
         (entry.activeCircuitDetails, entry.inactiveCircuitDetails) = (Details(next), Details(other));
         entry.Setup(circuit, race == 0, race);

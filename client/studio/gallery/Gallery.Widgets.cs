@@ -20,10 +20,10 @@ public static partial class Gallery
             row.TextLine(out var on, "On", TextColour.Good);
             row.TextLine(out var off, "Off", TextColour.Soft);
             row.TextLine(out var coloured, "Colour");
-            Join<UIToggleActivateObjects>(toggle, shows => (shows.selectedObjects, shows.unselectedObjects) = ([on.Node], [off.Node])).OnToggle(toggle.On);
-            Join<UIToggleTextColour>(toggle, colours => colours.text = [coloured]);
+            AddComponent<UIToggleActivateObjects>(toggle, shows => (shows.selectedObjects, shows.unselectedObjects) = ([on.Node], [off.Node])).OnToggle(toggle.On);
+            AddComponent<UIToggleTextColour>(toggle, colours => colours.text = [coloured]);
             row.IconButton(out var flips, "swap", 36);
-            Join<UIObjectStateButton>(flips, button => button.objects = [coloured.Node]);
+            AddComponent<UIObjectStateButton>(flips, button => button.objects = [coloured.Node]);
         });
         tiles.Add("How a switch moves", row =>
         {
@@ -35,32 +35,32 @@ public static partial class Gallery
                 return toggle;
             }
             var turns = Moving(out var first, "TurnOn", "TurnOff", "Default");
-            Join<UIAnimatedToggle>(turns, toggle => (toggle.toggle, toggle.simpleAnimation) = (turns, first));
+            AddComponent<UIAnimatedToggle>(turns, toggle => (toggle.toggle, toggle.simpleAnimation) = (turns, first));
             var poses = Moving(out var second, AnimationHashes.OnEnable, AnimationHashes.OnDisable);
-            Join<UIAnimationToggleStates>(poses, toggle => (toggle.toggle, toggle.animator, toggle.animationNameON, toggle.animationNameOFF) = (poses, second, AnimationHashes.OnEnable, AnimationHashes.OnDisable));
+            AddComponent<UIAnimationToggleStates>(poses, toggle => (toggle.toggle, toggle.animator, toggle.animationNameON, toggle.animationNameOFF) = (poses, second, AnimationHashes.OnEnable, AnimationHashes.OnDisable));
             row.Switch(out var own);
             own.Node.Add<Animator>().Add("OnToggleOn", Motions.Pop).Add("OnToggleOff", Motions.Pop);
-            Join<UIToggleOnAnimation>(own);
+            AddComponent<UIToggleOnAnimation>(own);
         });
         tiles.Add("A button that can't be used", row =>
         {
             row.Button(out var button, "Closed").Tall(36);
-            row.Icon("lock", 20).With(out Icon sign);
+            row.Icon("lock", 20).With(out Icon icon);
             button.Interactable = false;
-            Join<UIButtonInteractableStyle>(button, style => style.imagesToColor = [sign]);
+            AddComponent<UIButtonInteractableStyle>(button, style => style.imagesToColor = [icon]);
             row.Button(out var faded, "Faded").Tall(36);
             faded.Interactable = false;
-            Join<ApplyButtonStateToChildren>(faded, style => (style.affectAlphaOnly, style.disabledColor) = (true, SKColors.White.WithAlpha(90)));
+            AddComponent<ApplyButtonStateToChildren>(faded, style => (style.affectAlphaOnly, style.disabledColor) = (true, SKColors.White.WithAlpha(90)));
         });
         tiles.Add("Where one can go; a developers' thing hides itself", row =>
         {
             row.Tab(out var home, "Home").Tall(32);
-            Join<NavigationButton>(home, leads => leads.goToScreen = nameof(UIScreenType.HomeScreen));
+            AddComponent<NavigationButton>(home, leads => leads.goToScreen = nameof(UIScreenType.HomeScreen));
             row.IconButton(out var console, "edit", 36);
             new Ui(page.Node).Add(out UIButtonConsole commands).Fill();
-            Join<UIConsoleButton>(console, opens => opens.buttonConsole = commands);
+            AddComponent<UIConsoleButton>(console, opens => opens.buttonConsole = commands);
             row.TextLine(out var hidden, "Debug");
-            Join<DebugButtonDisable>(hidden);
+            AddComponent<DebugButtonDisable>(hidden);
         });
     }
 
@@ -68,11 +68,11 @@ public static partial class Gallery
     {
         tiles.Add("Area, line, triangles, mask", row =>
         {
-            row.Icon("flag", 18).With(out Icon sign);
+            row.Icon("flag", 18).With(out Icon icon);
             row.Put("Area", out UIImageWithText area).Size(40, 34);
-            (area.textToChange, area.color) = (sign, Theme.SunCore);
+            (area.textToChange, area.color) = (icon, Theme.SunCore);
             row.Put("Line", out UILineAnchored line).Size(4, 2);
-            (line.targetAnchor, line.Color) = (sign.Node, Theme.Amber);
+            (line.targetAnchor, line.Color) = (icon.Node, Theme.Amber);
             row.Put("Mesh", out UIMesh mesh).Size(50, 34);
             mesh.SetMesh(new([new(-.5f, -.5f), new(.5f, -.5f), new(0, .5f)], [Theme.Bad, Theme.Good, Theme.Amber], [0, 1, 2]));
             row.Put("Masked", out MaskedImageColors masked).Size(36, 36);
@@ -85,26 +85,26 @@ public static partial class Gallery
         });
         tiles.Add("Only here, another each time, by car and platform", row =>
         {
-            var signs = new Icon[4];
-            for (var i = 0; i < signs.Length; i++) row.Icon(out signs[i], new[] { "helmet", "flag", "wheel", "engine" }[i], 22);
+            var icons = new Icon[4];
+            for (var i = 0; i < icons.Length; i++) row.Icon(out icons[i], new[] { "helmet", "flag", "wheel", "engine" }[i], 22);
             row.TextLine(out var any, "Random");
-            Join<UIRandomImage>(any, picks => picks.availableImages = [signs[0].Node, signs[1].Node]);
-            Join<ActivateForVehicleType>(any, cars => cars.wgp = [signs[2].Node]);
-            Join<ActiveForIphoneX>(any, phones => phones.other = [signs[3].Node]);
+            AddComponent<UIRandomImage>(any, picks => picks.availableImages = [icons[0].Node, icons[1].Node]);
+            AddComponent<ActivateForVehicleType>(any, cars => cars.wgp = [icons[2].Node]);
+            AddComponent<ActiveForIphoneX>(any, phones => phones.other = [icons[3].Node]);
             row.TextLine(out var desktop, "Desktop");
-            Join<UIPlatformEnable>(desktop, platform => platform.activeForPlatforms = ["Desktop"]);
-            Join<UIPlatformIcon>(desktop);
+            AddComponent<UIPlatformEnable>(desktop, platform => platform.activeForPlatforms = ["Desktop"]);
+            AddComponent<UIPlatformIcon>(desktop);
         });
         tiles.Add("Flights of signs, and a tyre's colour", row =>
         {
             row.Icon("token", 24).With(out Icon from);
             row.Space();
             row.Icon("tyre", 24).With(out Icon to);
-            Join<UITyreCompoundColour>(to, tyre => tyre.tyre = to).SetTyre((int)TyreSet.Compound.Soft);
+            AddComponent<UITyreCompoundColour>(to, tyre => tyre.tyre = to).SetTyre((int)TyreSet.Compound.Soft);
             row.Put("Flight", out CanvasParticles flight).Size(1, 1);
             (flight.Target, flight.Sprite) = (to.Node, new DrawnSprite(20, 20, static (canvas, rect, colour) => canvas.Disc(rect.MidX, rect.MidY, 6, Theme.Amber)));
-            Join<UICanvasParticlesAminEventHandler>(from, groups => groups.GroupOne = [flight]).PlayGroupOne();
-            Join<AnimationHelper>(from, helper => helper.particleSystem = flight).PlayParticleSystem();
+            AddComponent<UICanvasParticlesAminEventHandler>(from, groups => groups.GroupOne = [flight]).PlayGroupOne();
+            AddComponent<AnimationHelper>(from, helper => helper.particleSystem = flight).PlayParticleSystem();
         });
         tiles.Add("A countdown; an entrance in two halves; a link", row =>
         {
@@ -113,9 +113,9 @@ public static partial class Gallery
             row.Icon("trophy", 22).With(out Animator second);
             first.Add("Play", Motions.Pop);
             second.Add("Play", Motions.Pop);
-            Join<UIHomeScreenRaceButtonAnimEventHandler>(first, halves => (halves.part1Animators, halves.part2Animators) = ([first], [second])).StartPart1();
+            AddComponent<UIHomeScreenRaceButtonAnimEventHandler>(first, halves => (halves.part1Animators, halves.part2Animators) = ([first], [second])).StartPart1();
             row.TextLine(out var terms, "<link=terms>Terms</link>");
-            Join<UITextURLOpener>(terms);
+            AddComponent<UITextURLOpener>(terms);
             row.Add(out TravelArrangeCardSlot slot).Size(60, 40);
             slot.Setup(Game.instance.player.team.driver1!, _ => terms.Text = "Chosen");
         });
@@ -155,19 +155,19 @@ public static partial class Gallery
         {
             for (var i = 0; i < 12; i++) row.TextLine(out _, $"Stage {i + 1}").Size(70, 34);
         }).Fill();
-        Join<ScrollRectInteractableAnimation>(view, drift => (drift.scrollRect, drift.startDelay) = (view, 1));
-        Join<UISnappingStagedScroll>(view, snaps => (snaps.scrollRect, snaps.objects) = (view, [.. view.Content.Children]));
+        AddComponent<ScrollRectInteractableAnimation>(view, drift => (drift.scrollRect, drift.startDelay) = (view, 1));
+        AddComponent<UISnappingStagedScroll>(view, snaps => (snaps.scrollRect, snaps.objects) = (view, [.. view.Content.Children]));
         foreach (var stage in view.Content.Children) stage.Add<UIRectCuller>();
         tiles.Add("Tabs that stay at the edge").Box(box =>
         {
-            var (bar, foot) = (box.Row(_ => { }).AlongTop(14).Node, box.Row(_ => { }).AlongBottom(14).Node);
+            var (bar, bottom) = (box.Row(_ => { }).AlongTop(14).Node, box.Row(_ => { }).AlongBottom(14).Node);
             box.Scroll(out var tabs, column =>
             {
                 for (var i = 0; i < 6; i++) column.Small($"Section {i + 1}").Tall(20).With<CanvasGroup>();
             }).Fill(0, 14, 0, 14);
-            Join<UIStagedScrollCascading>(tabs, cascade =>
+            AddComponent<UIStagedScrollCascading>(tabs, cascade =>
             {
-                (cascade.scrollRect, cascade.topBarTabsParent, cascade.bottomBarTabsParent) = (tabs, bar, foot);
+                (cascade.scrollRect, cascade.topBarTabsParent, cascade.bottomBarTabsParent) = (tabs, bar, bottom);
                 cascade.ShuntData([.. tabs.Content.Children.Select(tab => tab.Get<CanvasGroup>()!)], (i, parent) =>
                 {
                     new Ui(parent).Small($"{i + 1}").With(out CanvasGroup copy);
@@ -184,7 +184,7 @@ public static partial class Gallery
         tiles.Add("As wide as what it lies in", row =>
         {
             row.Box(box => box.Name("Wide").Fill(12)).On(Surface.Row).As(out var wide);
-            Join<CVNLayoutElement>(wide, element => element.setMinWidthToParentSize = true);
+            AddComponent<CVNLayoutElement>(wide, element => element.setMinWidthToParentSize = true);
         });
         tiles.Add("A dialog that goes with its animation", row =>
         {
@@ -223,7 +223,7 @@ public static partial class Gallery
             {
                 lines.Small(out var upper);
                 lines.Small(out var lower);
-                Join<UILocaliseLabelSplitText>(upper, split => split.splitTexts = [new() { textFieldsToPopulate = [upper] }, new() { textFieldsToPopulate = [lower] }])
+                AddComponent<UILocaliseLabelSplitText>(upper, split => split.splitTexts = [new() { textFieldsToPopulate = [upper] }, new() { textFieldsToPopulate = [lower] }])
                     .SetTextFromID(Texts.DeleteAccountTitle);
             }, 0).Wide(150);
             row.Name(out var amount).With<CountingLabel>();

@@ -28,9 +28,9 @@ public static partial class Gallery
     public static void OpenAll()
     {
         Node[] pages = [.. Names.Select(Open)];
-        var foot = new Node("Leaf");
-        foot.Add<Canvas>().SortingOrder = 101;
-        new Ui(foot).Stepper(out var leaf).BottomRight(8, 8, 200, 48);
+        var bottom = new Node("Leaf");
+        bottom.Add<Canvas>().SortingOrder = 101;
+        new Ui(bottom).Stepper(out var leaf).BottomRight(8, 8, 200, 48);
         leaf.isListCyclic = true;
         leaf.Setup([.. Names], Show);
         Show();
@@ -42,7 +42,7 @@ public static partial class Gallery
     /// Adds a component to a control as a layout does: while the control is
     /// inactive, so that the component has everything that it needs when it wakes.
     /// </summary>
-    private static T Join<T>(Node to, Action<T>? set = null) where T : Component, new()
+    private static T AddComponent<T>(Node to, Action<T>? set = null) where T : Component, new()
     {
         to.SetActive(false);
         var part = to.Add<T>();
@@ -51,7 +51,7 @@ public static partial class Gallery
         return part;
     }
 
-    private static T Join<T>(Component to, Action<T>? set = null) where T : Component, new() => Join(to.Node, set);
+    private static T AddComponent<T>(Component to, Action<T>? set = null) where T : Component, new() => AddComponent(to.Node, set);
 
     /// <summary>Small parts below each other, each with a word on what it does.</summary>
     private sealed class Tiles(Ui page)

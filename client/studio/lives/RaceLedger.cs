@@ -52,7 +52,7 @@ public sealed class RaceLedger
     public Entry? Open => _open;
     public bool IsInMatch => _last.Match != null;
 
-    private void Complain(string what) => Fault ??= $"{what}: {string.Join(", ", Races)}";
+    private void ReportFault(string message) => Fault ??= $"{message}: {string.Join(", ", Races)}";
 
     private Record? Read() => Id.Length == 0 || _service.Careers is not { } careers ? null : careers.Storage.Transaction(session =>
     {
@@ -72,7 +72,7 @@ public sealed class RaceLedger
         if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) && now.Fee != null && reply is FunctionReply { FunctionResult: { } said } && Json.Read<PayForRaceResult>(said).Fee != null && _paid.Add(call!.CallId!))
         {
             if (_open is { } old) old.End = End.CameBack;
-            if (Races.Find(race => race is { End: End.Counted, IsTold: false }) != null) Complain("A race is paid for before the last one was told");
+            if (Races.Find(race => race is { End: End.Counted, IsTold: false }) != null) ReportFault("A race is paid for before the last one was told");
             Races.Add(_open = new() { Mode = Json.Read<PaidFee>(now.Fee).Mode });
             return;
         }
@@ -89,14 +89,14 @@ public sealed class RaceLedger
         else if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
         {
             race.End = End.CameBack;
-            if (race is { IsTold: true, IsCutOff: false }) Complain("The fee of a race that was driven to its end came back");
-            if (race is { IsRetired: true, IsCutOff: false }) Complain("The fee of a race that was given up came back");
+            if (race is { IsTold: true, IsCutOff: false }) ReportFault("The fee of a race that was driven to its end came back");
+            if (race is { IsRetired: true, IsCutOff: false }) ReportFault("The fee of a race that was given up came back");
         }
         else
         {
             race.End = End.GivenUp;
             // Races among friends cost nothing, so nothing is lost if one ends early.
-            if (!race.IsRetired && race.Mode != GameModes.PlayWithFriends) Complain($"A race that nobody gave up has gone with {(name.Length > 0 ? name : "the match server")}");
+            if (!race.IsRetired && race.Mode != GameModes.PlayWithFriends) ReportFault($"A race that nobody gave up has gone with {(name.Length > 0 ? name : "the match server")}");
         }
     }
 
@@ -121,7 +121,7 @@ public sealed class RaceLedger
         var isNoticed = page is PostRaceRewardsScreen || ui.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().Any(notice => notice.title.Text == Localisation.Localise(Texts.RaceResultsTitle)) == true;
         if (isNoticed && Races.FindLast(race => race.End == End.Counted) is { } told)
         {
-            if (!_isNoticed && told.IsTold && _last is { IsUnread: false, HasResult: false } && _service.IsUp) Complain("A result is told again that was read");
+            if (!_isNoticed && told.IsTold && _last is { IsUnread: false, HasResult: false } && _service.IsUp) ReportFault("A result is told again that was read");
             told.IsTold = true;
         }
         _isNoticed = isNoticed;
@@ -130,9 +130,9 @@ public sealed class RaceLedger
     /// <summary>Checks that every race has ended properly. Call when the player is at home and no match is left.</summary>
     public void Settle()
     {
-        if (_last.Fee != null) Complain($"A fee is left: {_last.Fee}");
-        if (_last.Match != null) Complain("A match has no end");
-        if (Races.Exists(race => race.End == End.None)) Complain("A race has come to nothing");
-        if (Races.Exists(race => race is { End: End.Counted, IsTold: false })) Complain("A result was never told");
+        if (_last.Fee != null) ReportFault($"A fee is left: {_last.Fee}");
+        if (_last.Match != null) ReportFault("A match has no end");
+        if (Races.Exists(race => race.End == End.None)) ReportFault("A race has come to nothing");
+        if (Races.Exists(race => race is { End: End.Counted, IsTold: false })) ReportFault("A result was never told");
     }
 }

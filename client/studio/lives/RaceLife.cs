@@ -136,7 +136,7 @@ public sealed class RaceLife : IDisposable
             case "drive": Drive(Number(1)); break;
             case "link": DeeplinkListener.instance?.OnDeeplink(_link); World.RunFrames(12); break;
             case "away": Sleep(TimeSpan.FromMinutes(Number(1))); break;
-            case "day": Pass(Calendar.DayStart(Calendar.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.RunFrames(6 * 30); break;
+            case "day": MoveClock(Calendar.DayStart(Calendar.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.RunFrames(6 * 30); break;
             case "close" or "kill": Leave(words[0] == "kill"); _service.Pass(TimeSpan.FromSeconds(Number(1))); Start(); break;
             case "restart": App.instance.RestartGame(false, true); World.RunFrames(6); break;
             case "elsewhere": PlayElsewhere(); break;
@@ -154,13 +154,13 @@ public sealed class RaceLife : IDisposable
 
     private void Spoil(string how)
     {
-        var line = _service.Network;
-        if (how == "moved") line.MovePlayers();
-        else (line.IsHeld, line.Delay, line.Loss) = how switch { "held" => (true, 0, 0), "dead" => (false, 0, 1), "lossy" => (false, .2, .3), _ => (false, 0d, 0d) };
+        var network = _service.Network;
+        if (how == "moved") network.MovePlayers();
+        else (network.IsHeld, network.Delay, network.Loss) = how switch { "held" => (true, 0, 0), "dead" => (false, 0, 1), "lossy" => (false, .2, .3), _ => (false, 0d, 0d) };
     }
 
     /// <summary>Lets time pass for the service, without frames of the game.</summary>
-    private void Pass(TimeSpan time)
+    private void MoveClock(TimeSpan time)
     {
         if (time > TimeSpan.Zero) _service.Pass(time);
         Follow();
@@ -170,7 +170,7 @@ public sealed class RaceLife : IDisposable
     {
         World.Pause(true);
         World.RunFrames(2);
-        Pass(time);
+        MoveClock(time);
         World.Pause(false);
         World.RunFrames(3);
     }
@@ -212,7 +212,7 @@ public sealed class RaceLife : IDisposable
     private void GoToSlot()
     {
         if (State != EGameState.Frontend || !Game.instance.raceQueueManager.isInQueue) return;
-        Pass(Game.instance.raceQueueManager.GetTimeToRace() - TimeSpan.FromSeconds(7));
+        MoveClock(Game.instance.raceQueueManager.GetTimeToRace() - TimeSpan.FromSeconds(7));
         World.RunFrames(10 * 30);
     }
 
@@ -268,10 +268,10 @@ public sealed class RaceLife : IDisposable
     private static Node? GoOn() => ScreenInspector.Controls(World).Find(control => control.Node.Get<ButtonFace>()?.Kind == ButtonKind.Main)?.Node;
 
     /// <summary>Presses buttons until the player is on the home screen and nothing more pops up there. Returns what went wrong, or null.</summary>
-    private string? ComeHome(int patience = LongestWay)
+    private string? ComeHome(int timeout = LongestWay)
     {
         var (quiet, place, since) = (0, "", _frames);
-        for (var from = _frames; _frames - from < patience;)
+        for (var from = _frames; _frames - from < timeout;)
         {
             World.Frame(IsRacing ? 3 * Frame : Frame);
             if (Fault != null) return Fault;

@@ -27,7 +27,7 @@ public enum Post
 public sealed class StagedService : IDisposable
 {
     /// <summary>After how many seconds, at most, a game gives up waiting for an answer.</summary>
-    private const int Patience = 20;
+    private const int Timeout = 20;
     private const float Frame = 1 / 30f;
     private static readonly MatchTimes Times = new() { Setup = 12, Qualifying = 3, Grid = 3, AfterRace = 20 };
 
@@ -94,10 +94,10 @@ public sealed class StagedService : IDisposable
     {
         _now += seconds;
         _clock.Move(TimeSpan.FromSeconds(seconds));
-        while (_underway.TryPeek(out var what, out var due) && due.Due <= _now)
+        while (_underway.TryPeek(out var action, out var due) && due.Due <= _now)
         {
             _underway.Dequeue();
-            what();
+            action();
         }
         _matches?.Step(seconds);
         Network.Step(seconds);
@@ -116,7 +116,7 @@ public sealed class StagedService : IDisposable
         if (time > TimeSpan.Zero) Step((float)time.TotalSeconds);
     }
 
-    private void After(double seconds, Action what) => _underway.Enqueue(what, (_now + seconds, ++_sent));
+    private void After(double seconds, Action action) => _underway.Enqueue(action, (_now + seconds, ++_sent));
 
     /// <returns>Seconds until a call arrives, and until its answer is back; null if it gets lost.</returns>
     private (double? There, double? Back) Weigh() => (Post == Post.Patchy ? (Post)_luck.Next((int)Post.Patchy) : Post) switch
@@ -152,13 +152,13 @@ public sealed class StagedService : IDisposable
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
             var (ticket, session, way) = (request is LoginRequest ? null : _ticket, _session, service.Weigh());
-            if (way.There is not { } there) service.After(service._luck.NextDouble() * Patience, () => Answer(null, Gone));
+            if (way.There is not { } there) service.After(service._luck.NextDouble() * Timeout, () => Answer(null, Gone));
             else
                 service.After(there, () =>
                 {
                     var (reply, error) = service.Handle(request, ref ticket);
                     if (way.Back is { } back) service.After(back, () => Answer((TReply?)reply, error));
-                    else service.After(service._luck.NextDouble() * Patience, () => Answer(null, Gone));
+                    else service.After(service._luck.NextDouble() * Timeout, () => Answer(null, Gone));
                 });
 
             void Answer(TReply? reply, BackendError? error) => _answers.Enqueue(() =>

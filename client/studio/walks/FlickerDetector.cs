@@ -17,10 +17,10 @@ public sealed class FlickerDetector
     /// <summary>How far something has to move to count as moved, in the interface's units. Less may come from rounding.</summary>
     private const float Step = 4;
 
-    private sealed record Look(string Text, bool IsOpen, Vector2 Place);
+    private sealed record Snapshot(string Text, bool IsOpen, Vector2 Place);
 
     private readonly World _world;
-    private readonly List<Dictionary<Node, Look>> _frames = [];
+    private readonly List<Dictionary<Node, Snapshot>> _frames = [];
     private (bool IsLive, int Width, int Height, int Part) _place;
     private string _news = "";
 
@@ -86,9 +86,9 @@ public sealed class FlickerDetector
         : $"{Array.Exists(Services.Current.Wallet, static figure => figure.IsCounting)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetTimeToEntry(mode) == 0))}";
 
     /// <summary>All that can be read or pressed, and the lists that scroll.</summary>
-    private Dictionary<Node, Look> See()
+    private Dictionary<Node, Snapshot> See()
     {
-        var seen = new Dictionary<Node, Look>();
+        var seen = new Dictionary<Node, Snapshot>();
         foreach (var root in ScreenInspector.Roots)
             if (root.FirstBelow<Canvas>() != null) Add(root, false);
         return seen;
@@ -98,27 +98,27 @@ public sealed class FlickerDetector
             // Skips what can change at any moment: members of a room, chat, commentary, and the names that move with the cars.
             if (node.Get<UILobbyMember>() != null || node.Get<PlayerChatEntry>() != null || node.Get<UISessionDriverTargetHUD>() != null || node.Get<UICommentaryFeedWidget>() != null) return;
             if (!node.Active || node.Rect.Fade == 0 || node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return;
-            var (label, control, place) = (node.Get<Label>(), node.Get<Control>(), node.Rect.PlaceInParent);
+            var (label, control, bounds) = (node.Get<Label>(), node.Get<Control>(), node.Rect.PlaceInParent);
             var text = label?.VisibleText ?? node.Get<Icon>()?.Name ?? (node.Get<TyreSign>() is { } tyre ? $"tyre {(char)('A' + tyre.Compound)}" : "");
             // The position of a text is the end to which it is aligned, because its length may change.
-            var x = label?.Horizontal switch { Align.Centre => place.MidX, Align.End => place.Right, _ => place.Left };
+            var x = label?.Horizontal switch { Align.Centre => bounds.MidX, Align.End => bounds.Right, _ => bounds.Left };
             var isList = node.Parent?.Get<ScrollView>() != null;
             // The content of a list counts even if it is scrolled out of view, because it has been there all the time.
-            if ((text.Length > 0 || control != null || isList) && (isInList || _world.IsInSight(node))) seen[node] = new(text, control is not { AcceptsInput: false }, new(x, place.Top));
+            if ((text.Length > 0 || control != null || isList) && (isInList || _world.IsInSight(node))) seen[node] = new(text, control is not { AcceptsInput: false }, new(x, bounds.Top));
             foreach (var child in node.Children) Add(child, isInList || isList);
         }
     }
 
     /// <summary>Whether a time has become shorter, as from "10s" to "9s". Everything in a row with it then moves.</summary>
-    private static bool HasClockShrunk(Dictionary<Node, Look> before, Dictionary<Node, Look> now) =>
+    private static bool HasClockShrunk(Dictionary<Node, Snapshot> before, Dictionary<Node, Snapshot> now) =>
         now.Any(seen => before.GetValueOrDefault(seen.Key) is { } last && last.Text.Length != seen.Value.Text.Length && Invariants.Time().IsMatch(last.Text) && Invariants.Time().IsMatch(seen.Value.Text));
 
     private string? Fault(Node node) => IsLive ? Fault(node, IsAlike, static (before, _, after) => before != null && IsAlike(before, after))
         : Fault(node, IsSame, static (before, now, after) => !IsOnItsWay(before, now, after)) ?? Fault(node, IsAlike, IsAwayAndBack);
 
-    private string? Fault(Node node, Func<Look?, Look?, bool> isSame, Func<Look?, Look?, Look?, bool> isFault)
+    private string? Fault(Node node, Func<Snapshot?, Snapshot?, bool> isSame, Func<Snapshot?, Snapshot?, Snapshot?, bool> isFault)
     {
-        var looks = new List<(Look? Look, int Frames)>();
+        var looks = new List<(Snapshot? Look, int Frames)>();
         foreach (var frame in _frames)
         {
             var now = frame.GetValueOrDefault(node);
@@ -130,21 +130,21 @@ public sealed class FlickerDetector
         for (var i = 1; i < looks.Count - 1; i++)
             if (looks[i].Frames < Short && (i == 1 || looks[i - 1].Frames >= Short) && looks[i + 1].Frames >= Short && (looks[i - 1].Look == null || looks[i + 1].Look != null)
                 && isFault(looks[i - 1].Look, looks[i].Look, looks[i + 1].Look))
-                return $"{UIManager.instance.currentScreenName} {ScreenInspector.PathOf(node)}{Walks.Example}{Say(looks[i - 1].Look)}, for {looks[i].Frames} frames {Say(looks[i].Look)}, then {Say(looks[i + 1].Look)}";
+                return $"{UIManager.instance.currentScreenName} {ScreenInspector.PathOf(node)}{Walks.Example}{Describe(looks[i - 1].Look)}, for {looks[i].Frames} frames {Describe(looks[i].Look)}, then {Describe(looks[i + 1].Look)}";
         return null;
     }
 
-    private static bool IsSame(Look? one, Look? other) => one == null || other == null ? one == other
+    private static bool IsSame(Snapshot? one, Snapshot? other) => one == null || other == null ? one == other
         : one.IsOpen == other.IsOpen && Vector2.Distance(one.Place, other.Place) < Step && (one.Text == other.Text || Counts(one.Text) && Counts(other.Text));
 
     /// <summary>Whether text and state are the same, wherever they are on screen.</summary>
-    private static bool IsAlike(Look? one, Look? other) => (one?.Text, one?.IsOpen) == (other?.Text, other?.IsOpen);
+    private static bool IsAlike(Snapshot? one, Snapshot? other) => (one?.Text, one?.IsOpen) == (other?.Text, other?.IsOpen);
 
     /// <summary>
     /// Whether the second look is only on the way from the first to the third: the
     /// control slides, or its place and its state change one shortly after the other.
     /// </summary>
-    private static bool IsOnItsWay(Look? before, Look? now, Look? after) => before != null && now != null && after != null
+    private static bool IsOnItsWay(Snapshot? before, Snapshot? now, Snapshot? after) => before != null && now != null && after != null
         && (now.Text == before.Text || now.Text == after.Text) && (now.IsOpen == before.IsOpen || now.IsOpen == after.IsOpen)
         && Vector2.Distance(now.Place, before.Place) + Vector2.Distance(now.Place, after.Place) < Vector2.Distance(before.Place, after.Place) + Step;
 
@@ -154,7 +154,7 @@ public sealed class FlickerDetector
     /// Whether a number has jumped away and back. When it counts, it goes one way; when a
     /// clock is set anew, or an amount has run out, it doesn't come back to where it was.
     /// </summary>
-    private static bool IsAwayAndBack(Look? before, Look? now, Look? after) =>
+    private static bool IsAwayAndBack(Snapshot? before, Snapshot? now, Snapshot? after) =>
         before != null && now != null && after != null && Counts(before.Text) && Counts(now.Text) && Counts(after.Text)
         && Way(now.Text, after.Text) / Way(before.Text, now.Text) is > -2 and < -.5;
 
@@ -164,5 +164,5 @@ public sealed class FlickerDetector
     private static IEnumerable<double> Numbers(string text) => Regex.Matches(text.Replace($"{Localisation.NumberGroupSeparator}", "").Replace(Localisation.numberFormatter.NumberDecimalSeparator, "."), @"(\d+(?:\.\d+)?)([KMB]?)")
         .Select(static number => double.Parse(number.Groups[1].Value, CultureInfo.InvariantCulture) * Math.Pow(1000, " KMB".IndexOf(number.Groups[2].Value.PadLeft(1)[0])));
 
-    private static string Say(Look? look) => look == null ? "nothing" : $"\"{look.Text}\"{(look.IsOpen ? "" : " closed")} at {look.Place.X:0} {look.Place.Y:0}";
+    private static string Describe(Snapshot? look) => look == null ? "nothing" : $"\"{look.Text}\"{(look.IsOpen ? "" : " closed")} at {look.Place.X:0} {look.Place.Y:0}";
 }

@@ -8,29 +8,29 @@ using Career;
 public sealed class InvariantChecker
 {
     /// <summary>
-    /// In frames: how long a truth may be broken after a step, because of
+    /// In frames: how long an invariant may be broken after a step, because of
     /// animations; how long it may be in a race; and how long the game may be busy.
     /// </summary>
-    private const int Settling = 90, Moment = 60, Patience = 60 * 30;
+    private const int Settling = 90, Moment = 60, Timeout = 60 * 30;
 
-    /// <summary>In frames: how long a truth may be broken on a bad connection, until lost messages have been sent again.</summary>
+    /// <summary>In frames: how long an invariant may be broken on a bad connection, until lost messages have been sent again.</summary>
     private const int Repeating = 15 * 30;
 
     private const int Remembered = 5;
 
     private readonly World _world;
-    private readonly GameGroup _company;
+    private readonly GameGroup _games;
     private readonly Queue<HashSet<string>> _seen = new();
-    private readonly Dictionary<object, (string Why, long Since)> _wrong = [];
+    private readonly Dictionary<object, (string Why, long Since)> _violations = [];
     private readonly HashSet<object> _asked = [];
-    private readonly FlickerDetector _moments;
+    private readonly FlickerDetector _flicker;
     private RaceMotion? _motion;
-    private Dictionary<string, int> _purse = [];
+    private Dictionary<string, int> _balances = [];
 
-    public InvariantChecker(World world, GameGroup company)
+    public InvariantChecker(World world, GameGroup games)
     {
-        (_world, _company) = (world, company);
-        _moments = new(world);
+        (_world, _games) = (world, games);
+        _flicker = new(world);
         // The match server has to be opened first, because it doesn't find this game's careers any more once the connection is watched.
         EmbeddedMatchServer.Open();
         // Checked at once: by the time of the answer, the id may belong to something else.
@@ -66,7 +66,7 @@ public sealed class InvariantChecker
     public List<string> OddMoves { get; } = [];
 
     /// <summary>What was on screen too briefly after the last press; null if nothing was.</summary>
-    public string? Momentary => _moments.Find();
+    public string? Momentary => _flicker.Find();
 
     /// <summary>
     /// How many steps were made since the last full check: more than one on a bad connection, where what was pressed may be done later.
@@ -90,23 +90,23 @@ public sealed class InvariantChecker
     {
         Race.Press(control);
         Meant = control == null ? null : Invariants.NameBeside(control.Node);
-        _moments.Begin();
+        _flicker.Begin();
     }
 
     /// <summary>Call after the press. Runs the frames in which its effect shows.</summary>
-    public void Follow() => _moments.Follow();
+    public void Follow() => _flicker.Follow();
 
     /// <summary>
     /// Returns a fault only once it has lasted for some time. It doesn't wait for that,
     /// because a race goes on meanwhile: the fault is looked at again after the next steps.
     /// </summary>
     /// <param name="frames">How many frames the fault has to last.</param>
-    public string? IfItLasts(object truth, string? why, int frames = Moment)
+    public string? IfItLasts(object invariant, string? reason, int frames = Moment)
     {
         // A fault that has changed gets time of its own.
-        if (why == null) _wrong.Remove(truth);
-        else if (!_wrong.TryGetValue(truth, out var before) || before.Why != Walker.WithoutNumbers(why)) _wrong[truth] = (Walker.WithoutNumbers(why), Clock.Frame);
-        else if (Clock.Frame - before.Since > frames) return why;
+        if (reason == null) _violations.Remove(invariant);
+        else if (!_violations.TryGetValue(invariant, out var before) || before.Why != Walker.WithoutNumbers(reason)) _violations[invariant] = (Walker.WithoutNumbers(reason), Clock.Frame);
+        else if (Clock.Frame - before.Since > frames) return reason;
         return null;
     }
 
@@ -115,7 +115,7 @@ public sealed class InvariantChecker
         if (!Game.IsActive() || UIManager.instance is not { currentScreen: SessionHUD, isScreenFadeActive: false } || Game.instance.sessionManager.hasSessionEnded) _motion = null;
         else
         {
-            (_motion ??= new()).Look(Clock.RealDelta, _company.IsHardToHear);
+            (_motion ??= new()).Look(Clock.RealDelta, _games.IsHardToHear);
             OddMoves.AddRange(_motion.News.Select(fault => fault.Say()));
         }
     }
@@ -131,23 +131,23 @@ public sealed class InvariantChecker
 
     private static bool IsOn(HashSet<string> page, string text) => page.Any(seen => seen.Contains(text, StringComparison.OrdinalIgnoreCase));
 
-    /// <returns>The first truth that doesn't hold, and why.</returns>
+    /// <returns>The first invariant that doesn't hold, and why.</returns>
     public string? Look()
     {
         string? broken = null;
         Steps++;
-        if (FaultyBackend.Current.IsBad || _company.IsCutOff)
+        if (FaultyBackend.Current.IsBad || _games.IsCutOff)
         {
             // In a race, the computer takes over from a player who doesn't answer, so his orders don't count any more.
-            if (_company.IsCutOff) Race.Forget();
+            if (_games.IsCutOff) Race.Forget();
             broken = FirstBroken(onAnyLine: true);
             SeePage();
             return broken;
         }
-        if (!_world.RunUntil(Stands, Patience)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {Names(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
-        if (!_world.RunUntil(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Patience))
+        if (!_world.RunUntil(IsReady, Timeout)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {Names(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
+        if (!_world.RunUntil(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Timeout))
             return $"Nobody asks the backend for ever: {UIManager.instance.currentScreenName}";
-        _world.RunUntil(() => (broken = Stands() ? FirstBroken() : null) == null, _company.IsHardToHear ? Repeating : Settling);
+        _world.RunUntil(() => (broken = IsReady() ? FirstBroken() : null) == null, _games.IsHardToHear ? Repeating : Settling);
         // Each fault is reported only once.
         if (broken != null)
         {
@@ -168,7 +168,7 @@ public sealed class InvariantChecker
     public static string Names(IEnumerable<UIDialogBox> dialogs) => string.Join(' ', dialogs.Select(dialog => dialog.GetType().Name));
 
     /// <summary>Whether the game is ready for the next step. A start has to end on a page, or with a dialog that says what to do.</summary>
-    private bool Stands() => _world.Quitting || UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogs }
+    private bool IsReady() => _world.Quitting || UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogs }
         && (App.instance.stateManager.currentState is PlayingAppState || dialogs.openDialogs.Count > 0)
         && !dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox)
         // A dialog can't be answered while the wallet counts, nor just before a race.
@@ -176,8 +176,8 @@ public sealed class InvariantChecker
 
     private string? FirstBroken(bool onAnyLine = false)
     {
-        foreach (var truth in Invariants.All)
-            if ((truth.OnAnyLine || !onAnyLine) && truth.Broken(this) is { } why) return $"{truth.Says}: {why}";
+        foreach (var invariant in Invariants.All)
+            if ((invariant.OnAnyLine || !onAnyLine) && invariant.Broken(this) is { } reason) return $"{invariant.Says}: {reason}";
         return null;
     }
 
@@ -202,18 +202,18 @@ public sealed class InvariantChecker
         Steps = 0;
         Errors.Clear();
         OddMoves.Clear();
-        _moments.Begin();
-        _purse = Invariants.Purse();
+        _flicker.Begin();
+        _balances = Invariants.Purse();
         Meant = null;
         Race.Follow();
     }
 
     private void Book(object call)
     {
-        var purse = Invariants.Purse();
-        foreach (var (sign, left) in purse)
-            if (!IsTold(call) && _purse.TryGetValue(sign, out var before) && before != left) (before > left ? Paid : Won).Add((call, sign, Math.Abs(before - left)));
-        _purse = purse;
+        var balances = Invariants.Purse();
+        foreach (var (sign, left) in balances)
+            if (!IsTold(call) && _balances.TryGetValue(sign, out var before) && before != left) (before > left ? Paid : Won).Add((call, sign, Math.Abs(before - left)));
+        _balances = balances;
     }
 
     /// <summary>Whether the player is told in words what the call does to his wallet: he begins anew, or gets back what a race has cost.</summary>

@@ -5,21 +5,21 @@ using Career;
 /// <summary>Game and backend agree about the career.</summary>
 public static partial class Invariants
 {
-    private static string? Differing(InvariantChecker watch)
+    private static string? Differing(InvariantChecker checker)
     {
         // On these pages, game and backend may differ: a race counts when the player has seen its
         // rewards, a worn part is chosen before it is applied, and new parts are only previewed.
         if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend) || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or FitPartsScreen) return null;
         // Calls that are still under way make a difference.
         if (Services.Current.BackendCalls is not { Open: 0, mRequestQueue.Count: 0 }) return null;
-        return Kept(call => Records(call).Select(record => Difference(record.Name, record.Own, record.Kept)).FirstOrDefault(difference => difference != null));
+        return FromBackend(call => Records(call).Select(record => Difference(record.Name, record.Own, record.Kept)).FirstOrDefault(difference => difference != null));
     }
 
     /// <summary>
     /// An amount in the bars that isn't the one in the wallet. Behind a dialog
     /// it may differ, because it waits for what is about to be paid out there.
     /// </summary>
-    private static string? Miscounted(InvariantChecker watch) => !IsBetweenRaces || Dialogs.Count > 0 ? null
+    private static string? Miscounted(InvariantChecker checker) => !IsBetweenRaces || Dialogs.Count > 0 ? null
         : UIManager.instance.navigationBars.Node.Below<UINavBarFinanceWidget>(alsoInactive: false)
             .Select(one => (one.currencyType, WalletFigure.Of(one.currencyType).Shown, Held: Game.instance.financeManager.Get(one.currencyType))).Where(one => one.Shown != one.Held)
             .Select(one => $"{one.currencyType} is {one.Shown} on {UIManager.instance.currentScreenName}, {one.Held} in the wallet").FirstOrDefault();
@@ -58,7 +58,7 @@ public static partial class Invariants
         // Mostly there is no difference, and comparing the texts is quick.
         var (game, backend) = (Text(own), Text(kept));
         if (game == backend) return null;
-        var (here, there) = (Flat(game), Flat(backend));
+        var (here, there) = (FlattenJson(game), FlattenJson(backend));
         foreach (var key in here.Keys.Union(there.Keys))
             if (here.GetValueOrDefault(key, "nothing") is var has && there.GetValueOrDefault(key, "nothing") is var holds && has != holds)
                 return $"{name}{key} is {has} in the game, {holds} in the backend";
@@ -68,7 +68,7 @@ public static partial class Invariants
     }
 
     /// <summary>All fields, by their path. Empty ones are left out, because an empty field is as good as a missing one.</summary>
-    private static Dictionary<string, string> Flat(string text)
+    private static Dictionary<string, string> FlattenJson(string text)
     {
         var flat = new Dictionary<string, string>();
         Add(JsonNode.Parse(text), "");

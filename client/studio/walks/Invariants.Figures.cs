@@ -4,23 +4,23 @@ using Career;
 /// <summary>Whatever a page says of somebody or something is so, wherever it stands.</summary>
 public static partial class Invariants
 {
-    private const int MostSkill = 100;
+    private const int MaxSkill = 100;
 
     /// <summary>What the player has of each currency and material, by its sign.</summary>
-    public static Dictionary<string, int> Purse() => Kept(call => Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (Sign: UIConstants.CURRENCY_ICON_ARRAY[type], Has: call.Player[(CurrencyType)type]))
+    public static Dictionary<string, int> Purse() => FromBackend(call => Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (Sign: UIConstants.CURRENCY_ICON_ARRAY[type], Has: call.Player[(CurrencyType)type]))
         .Concat(DevelopmentItem.DevIcon.Select((sign, kind) => (sign, call.Materials.DevItems.ElementAtOrDefault(kind)))).ToDictionary(one => one.Item1, one => one.Item2)) ?? [];
 
-    private static string? Unpriced(InvariantChecker watch) =>
-        watch.Paid.Where(paid => !watch.HasSeen(Amount(paid.Sign, paid.Amount))).Select(paid => $"{paid.Amount} {paid.Sign} for {paid.Call}").FirstOrDefault();
+    private static string? Unpriced(InvariantChecker checker) =>
+        checker.Paid.Where(paid => !checker.HasSeen(Amount(paid.Sign, paid.Amount))).Select(paid => $"{paid.Amount} {paid.Sign} for {paid.Call}").FirstOrDefault();
 
     /// <summary>
     /// Something that the player has received without being told. He may still be told on the way
     /// home, in a dialog there, or on the page for materials, which comes after that for rewards.
     /// </summary>
-    private static string? Untold(InvariantChecker watch)
+    private static string? Untold(InvariantChecker checker)
     {
-        watch.Won.RemoveAll(won => Amount(won.Sign, won.Amount, isWon: true) is var text && (watch.HasSeen(text) || ScreenInspector.Labels.Any(label => text.IsMatch(label.Text))));
-        return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen && watch.Won is [var (call, sign, amount), ..] ? $"{amount} {sign} on {UIManager.instance.currentScreenName} for {call}" : null;
+        checker.Won.RemoveAll(won => Amount(won.Sign, won.Amount, isWon: true) is var text && (checker.HasSeen(text) || ScreenInspector.Labels.Any(label => text.IsMatch(label.Text))));
+        return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen && checker.Won is [var (call, sign, amount), ..] ? $"{amount} {sign} on {UIManager.instance.currentScreenName} for {call}" : null;
     }
 
     /// <summary>Matches an amount behind its icon, and a won one behind a plus, too; "5" doesn't match a part of "50".</summary>
@@ -54,13 +54,13 @@ public static partial class Invariants
         {
             var (faces, drivers) = (people.Select(driver => DriverCardData.Of(driver)).ToList(), cards[people.First().LastName]);
             foreach (var (node, look) in Faces(place))
-                if (look.Head > 0 && !faces.Exists(face => Bare(face.Portrait) == Bare(look))) yield return Tell(node, "a face");
+                if (look.Head > 0 && !faces.Exists(data => Bare(data.Portrait) == Bare(look))) yield return Tell(node, "a face");
             foreach (var flag in In<FlagSign>(place))
-                if (flag.Country.Length > 0 && !faces.Exists(face => face.Country == flag.Country)) yield return Tell(flag.Node, flag.Country);
+                if (flag.Country.Length > 0 && !faces.Exists(data => data.Country == flag.Country)) yield return Tell(flag.Node, flag.Country);
             if (!drivers.Any()) continue;
             // A card's large number is its rating.
             foreach (var label in In<Label>(place))
-                if (label.Style.Size >= TextStyles.NameL.Size && label.Text.All(char.IsAsciiDigit) && int.TryParse(label.Text, out var shown) && shown is > 9 and <= MostSkill && !drivers.Any(driver => shown == driver.GetOverallStat() || shown == driver.GetOwnOverall()))
+                if (label.Style.Size >= TextStyles.NameL.Size && label.Text.All(char.IsAsciiDigit) && int.TryParse(label.Text, out var shown) && shown is > 9 and <= MaxSkill && !drivers.Any(driver => shown == driver.GetOverallStat() || shown == driver.GetOwnOverall()))
                     yield return Tell(label.Node, label.Text);
             foreach (var label in In<UILocaliseLabel>(place))
                 if (Said(label) is { } count && !drivers.Any(driver => count == (label.id == Texts.Level ? driver.level + 1 : Math.Max(0, driver.contractRaceCount)))) yield return Tell(label.Node, label.text);
@@ -142,24 +142,24 @@ public static partial class Invariants
     [GeneratedRegex(@"\b1[7-9]\d{11}\b")]
     private static partial Regex Moment();
 
-    private static string? Mistimed(InvariantChecker watch)
+    private static string? Mistimed(InvariantChecker checker)
     {
         if (!IsBetweenRaces) return null;
         var clocks = ScreenInspector.Labels.Select(label => (label, Read: Countdown().Match(label.VisibleText))).Where(clock => clock.Read.Success).ToList();
         if (clocks.Count == 0) return null;
         var (now, ends) = (Services.Current.Clock.UtcNow, Ends().ToList());
         return clocks.Where(clock => !ends.Exists(end => IsLeft(clock.Read, end - now))).Select(clock => (clock.label, Says: $"{ScreenInspector.PathOf(clock.label.Node)}{Walks.Example}{clock.label.VisibleText} at {now:ddd HH:mm:ss}"))
-            .FirstOrDefault(clock => Runs(watch, clock.label)).Says;
+            .FirstOrDefault(clock => Runs(checker, clock.label)).Says;
     }
 
     /// <summary>Whether a time is running. One that only says how long some work would take stands still.</summary>
-    private static bool Runs(InvariantChecker watch, Label label)
+    private static bool Runs(InvariantChecker checker, Label label)
     {
-        if (watch.Clocks.TryGetValue(label, out var runs)) return runs;
+        if (checker.Clocks.TryGetValue(label, out var runs)) return runs;
         var (before, unit) = (label.Text, UnitOf(Countdown().Match(label.VisibleText)));
         Services.Current.Clock.Move(unit);
         World.Current.RunFrames(35);
-        return watch.Clocks[label] = label.Text != before;
+        return checker.Clocks[label] = label.Text != before;
     }
 
     /// <summary>The smallest that it tells.</summary>
@@ -178,7 +178,7 @@ public static partial class Invariants
     private static IEnumerable<DateTime> Ends()
     {
         var (now, game, server) = (Services.Current.Clock.UtcNow, Game.instance, FaultyBackend.Server);
-        var record = Kept(call => string.Join(' ', call.Player.PublicData().Values.Concat(call.Player.Items.Select(item => item.Expiration is { } end ? $"{Calendar.Milliseconds(end)}" : ""))
+        var record = FromBackend(call => string.Join(' ', call.Player.PublicData().Values.Concat(call.Player.Items.Select(item => item.Expiration is { } end ? $"{Calendar.Milliseconds(end)}" : ""))
             // The end of a driver's mood is stored in seconds, all others in milliseconds.
             .Concat(call.Player.Items.SelectMany(item => call.Player.Driver(item.ItemId)?.State.TemporaryTraits ?? []).Select(mood => $"{mood.ET}000")))) ?? "";
         foreach (Match moment in Moment().Matches(record)) yield return Calendar.FromMilliseconds(long.Parse(moment.ValueSpan));
@@ -191,9 +191,9 @@ public static partial class Invariants
         yield return TournamentClock.Start(tournament + 1);
         var shop = Backend.TitleData.TournamentStores(now);
         yield return Calendar.DayStart(day + shop.longStoreLength - shop.longStoreDayIndex);
-        var held = server.TitleData.Event(now).data;
-        yield return Calendar.FromMilliseconds(held.startDateUTCMS);
-        yield return Calendar.FromMilliseconds(held.startDateUTCMS).AddDays(held.durationDays);
+        var eventData = server.TitleData.Event(now).data;
+        yield return Calendar.FromMilliseconds(eventData.startDateUTCMS);
+        yield return Calendar.FromMilliseconds(eventData.startDateUTCMS).AddDays(eventData.durationDays);
         yield return game.seasonPassManager.GetSeasonPassEndTime();
         var pay = now;
         game.vipManager.HasVIPToCollect(ref pay);

@@ -64,7 +64,7 @@ public static partial class Invariants
     }
 
     /// <summary>Two texts that take turns in every frame, because both want to be shown in one place.</summary>
-    private static string? Restless(InvariantChecker watch)
+    private static string? Restless(InvariantChecker checker)
     {
         if (UIManager.instance.currentScreen is SessionHUD) return null;
         var (first, second, third) = (Words(), Next(), Next());
@@ -83,8 +83,8 @@ public static partial class Invariants
     }
 
     /// <summary>A text that can't be read. In a race this has to last, because things that come and go there are faint for a moment.</summary>
-    private static string? Illegible(InvariantChecker watch) =>
-        watch.Texts.Look() is var text && UIManager.instance.currentScreen is SessionHUD ? watch.IfItLasts(nameof(Illegible), text) : text;
+    private static string? Illegible(InvariantChecker checker) =>
+        checker.Texts.Look() is var text && UIManager.instance.currentScreen is SessionHUD ? checker.IfItLasts(nameof(Illegible), text) : text;
 
     /// <summary>Matches times, which may have changed by the time that a page is refreshed.</summary>
     [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min|j|g|T|д|ч|м|с)\b")]

@@ -5,9 +5,9 @@ public static partial class Invariants
 {
     private delegate string? RaceTruth(SessionHUD hud, IRaceView race, PitNotes notes);
 
-    /// <summary>Makes a truth about races count as broken only if that lasts, because orders and displays take a moment.</summary>
-    private static Func<InvariantChecker, string?> InRace(RaceTruth broken) => watch =>
-        watch.IfItLasts(broken, UIManager.instance.currentScreen is SessionHUD hud && RaceDisplay.Race is { } race && !IsGuided ? broken(hud, race, watch.Race) : null);
+    /// <summary>Makes an invariant about races count as broken only if that lasts, because orders and displays take a moment.</summary>
+    private static Func<InvariantChecker, string?> InRace(RaceTruth broken) => checker =>
+        checker.IfItLasts(broken, UIManager.instance.currentScreen is SessionHUD hud && RaceDisplay.Race is { } race && !IsGuided ? broken(hud, race, checker.Race) : null);
 
     /// <summary>Whether this is a newcomer's race. Its lessons give orders, too, and pause the race while the player answers.</summary>
     private static bool IsGuided => RaceDisplay.IsScripted || Game.instance.localSimManager.isTrial;
@@ -18,8 +18,8 @@ public static partial class Invariants
     {
         foreach (var car in race.PlayersCars().Where(IsRacing))
         {
-            if (notes.Told.TryGetValue(car.TeamCarIndex, out var told) && CarOrders.Of(car) is var does && does != told
-                && (!IsShortOfFuel(car) || does with { Engine = told.Engine } != told)) return $"{car.LastName} was told {told}, and does {does}";
+            if (notes.Told.TryGetValue(car.TeamCarIndex, out var orders) && CarOrders.Of(car) is var does && does != orders
+                && (!IsShortOfFuel(car) || does with { Engine = orders.Engine } != orders)) return $"{car.LastName} was told {orders}, and does {does}";
             // With the winner home nobody stops any more.
             if (car.IsInPitLane || car.IsPenalised || race.Flag == RaceFlag.Chequered) continue;
             if (!notes.Called.TryGetValue(car.TeamCarIndex, out var stop))
@@ -100,21 +100,21 @@ public static partial class Invariants
     /// A dialog that covers a race which goes on behind it. Only checked in races without other
     /// players, because others can't wait, and not after the end, when the cars only roll home.
     /// </summary>
-    private static string? Unwatched(InvariantChecker watch)
+    private static string? Unwatched(InvariantChecker checker)
     {
-        if (UIManager.instance?.currentScreen is not SessionHUD hud || Game.instance.sessionManager is { raceOrders: null } or { hasSessionEnded: true } || RaceDisplay.Race is not { } race || Covered(hud, race, watch.Race) is not { } cover) return null;
+        if (UIManager.instance?.currentScreen is not SessionHUD hud || Game.instance.sessionManager is { raceOrders: null } or { hasSessionEnded: true } || RaceDisplay.Race is not { } race || Covered(hud, race, checker.Race) is not { } cover) return null;
         var before = race.Cars.Sum(car => car.LapProgress);
         World.Current.RunFrames(5);
         return race.Cars.Sum(car => car.LapProgress) == before ? null : cover;
     }
 
-    private static string? Dead(InvariantChecker watch)
+    private static string? Dead(InvariantChecker checker)
     {
-        if (watch.Race is not { Pressed: { } control, HasChanged: false } || !control.IsAlive() || !Game.IsActive() || IsGuided || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
+        if (checker.Race is not { Pressed: { } control, HasChanged: false } || !control.IsAlive() || !Game.IsActive() || IsGuided || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
         var race = RaceDisplay.Race;
         // A press needn't do anything if its choice is already made, or if the camera is
         // already with that car. Once both cars have finished, it stays with the winner.
-        var isChosen = control is Slider or Toggle { On: true } || watch.Race.WasAtCar || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing);
+        var isChosen = control is Slider or Toggle { On: true } || checker.Race.WasAtCar || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing);
         return isChosen ? null : $"{ScreenInspector.PathOf(control.Node)} \"{ScreenInspector.TextOf(control.Node)}\"";
     }
 }

@@ -11,21 +11,21 @@ public static partial class Invariants
     /// <summary>In frames: by then, a room has noticed that a member doesn't answer any more.</summary>
     private const int Unnoticed = 20 * 30;
 
-    private delegate string? RoomTruth(PlayerLocation place, PlayWithFriends rooms);
+    private delegate string? RoomTruth(PlayerLocation location, PlayWithFriends rooms);
 
     private static PlayerLocation? Place => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? FaultyBackend.Matches?.WhereIs(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
 
     /// <summary>
-    /// Makes a truth count only between races. It isn't checked while the player is
+    /// Makes an invariant count only between races. It isn't checked while the player is
     /// being led back to his room, or until the server knows that he has left a race.
     /// </summary>
     private static Func<InvariantChecker, string?> AtHome(RoomTruth broken) => _ =>
-        Place is { } place && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mLeavesRace ? broken(place, PlayWithFriends.instance) : null;
+        Place is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mLeavesRace ? broken(location, PlayWithFriends.instance) : null;
 
-    private static string? Misseen(PlayerLocation place, PlayWithFriends rooms)
+    private static string? Misseen(PlayerLocation location, PlayWithFriends rooms)
     {
         if (!rooms.mIsPlayerInLobby) return null;
-        if (place.Room is not var (code, state)) return "the player is in none";
+        if (location.Room is not var (code, state)) return "the player is in none";
         if (rooms.dataManager.GetUniqueCode() != code) return "the player is in another one";
         var room = rooms.lobbyManager;
         return Difference("Room", Words(room.dataManager.mState, room.GetRaceDetails(), room.GetLobbyOptions(), room.GetGroupData().Select(slot => (slot.playfabID, slot.status, slot.isReady))),
@@ -36,24 +36,24 @@ public static partial class Invariants
             new { State = $"{state}", Race = race, Options = options, Slots = slots.Select(slot => $"{slot}").ToArray() };
     }
 
-    private static string? Uninvited(PlayerLocation place, PlayWithFriends rooms) =>
+    private static string? Uninvited(PlayerLocation location, PlayWithFriends rooms) =>
         UIManager.instance.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen && !rooms.mIsPlayerInLobby && Dialogs.Count == 0 ? UIManager.instance.currentScreenName : null;
 
-    private static string? Expected(InvariantChecker watch) => watch.IfItLasts(nameof(Expected), Place?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
+    private static string? Expected(InvariantChecker checker) => checker.IfItLasts(nameof(Expected), Place?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
         && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) ? $"he is on {UIManager.instance.currentScreenName}" : null, Unnoticed);
 
     /// <summary>A player who isn't in the race of his room. In other races, the computer takes over from a player who leaves.</summary>
-    private static string? Missed(PlayerLocation place, PlayWithFriends rooms) => place.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
+    private static string? Missed(PlayerLocation location, PlayWithFriends rooms) => location.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
 
-    private static string? Unreturned(PlayerLocation place, PlayWithFriends rooms) =>
-        UIManager.instance.currentScreen is HomeScreen && Dialogs.Count == 0 && place is { Race: null, IsInQueue: false } && !Game.instance.raceQueueManager.isInQueue
-            && Kept(call => call.Player.Has(RaceEntryFunctions.FeeKey) ? Json.Write(call.Player.Get<Career.PaidFee>(RaceEntryFunctions.FeeKey)) : null) is { } fee ? fee : null;
+    private static string? Unreturned(PlayerLocation location, PlayWithFriends rooms) =>
+        UIManager.instance.currentScreen is HomeScreen && Dialogs.Count == 0 && location is { Race: null, IsInQueue: false } && !Game.instance.raceQueueManager.isInQueue
+            && FromBackend(call => call.Player.Has(RaceEntryFunctions.FeeKey) ? Json.Write(call.Player.Get<Career.PaidFee>(RaceEntryFunctions.FeeKey)) : null) is { } fee ? fee : null;
 
-    private static string? Stranded(InvariantChecker watch) => watch.IfItLasts(nameof(Stranded), Place is { } place && Game.instance.stateManager.currentState is { type: var state }
+    private static string? Stranded(InvariantChecker checker) => checker.IfItLasts(nameof(Stranded), Place is { } location && Game.instance.stateManager.currentState is { type: var state }
         && (state is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerResources or EGameState.MultiplayerSetupState or EGameState.MultiplayerJoinLobbyState
-            || place is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState) ? $"{state}" : null, LongestWait);
+            || location is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState) ? $"{state}" : null, LongestWait);
 
-    private static string? Misplaced(InvariantChecker watch)
+    private static string? Misplaced(InvariantChecker checker)
     {
         if (Place?.Race?.Results is not { } results || Game.instance.stateManager.currentState is not { type: EGameState.MultiplayerPostRaceState }) return null;
         var driven = results.Results.SelectMany(team => new[] { (team.D1Pos, team.ID), (team.D2Pos, team.ID) }).OrderBy(car => car.Item1).Select(car => car.ID);

@@ -12,16 +12,16 @@ public static partial class Invariants
 {
     public static readonly Invariant[] All =
     [
-        new("The log has no errors", watch => watch.Errors.FirstOrDefault(), OnAnyLine: true),
+        new("The log has no errors", checker => checker.Errors.FirstOrDefault(), OnAnyLine: true),
         new("No error dialog opens", _ => Open<PlayfabErrorDialogBox>() is { playfabErrorNormalHeader.Active: true } error ? error.playfabErrorText.VisibleText : null),
         new("Open dialogs belong to the current screen", LeftOver),
         new("The dialog that opened last is in front", Hidden),
         new("No control changes in every frame", Restless),
-        new("Nothing flickers", watch => watch.Momentary),
+        new("Nothing flickers", checker => checker.Momentary),
         new("No text is cut off", static _ => ScreenInspector.CutOff),
         new("Every text is readable on its background", Illegible),
         new("Texts don't overlap", static _ => IsBetweenRaces ? Legibility.FindOverlap(ContactSheet.Root) : null),
-        new("Requests are only about things that were on screen", watch => watch.Unseen.FirstOrDefault()),
+        new("Requests are only about things that were on screen", checker => checker.Unseen.FirstOrDefault()),
         new("A button opens what it belongs to", Misled),
         new("Every price was on screen before it was paid", Unpriced),
         new("Every gain is shown to the player", Untold),
@@ -46,7 +46,7 @@ public static partial class Invariants
         new("An open choice doesn't move or close by itself", InRace(Lost)),
         new("Selections don't change by themselves", InRace(Undone)),
         new("No dialog covers a race", InRace(Covered)),
-        new("Cars and camera move plausibly", watch => watch.OddMoves.FirstOrDefault()),
+        new("Cars and camera move plausibly", checker => checker.OddMoves.FirstOrDefault()),
         new("A covered race is paused", Unwatched, OnAnyLine: true),
         new("Every enabled button does something", Dead),
     ];
@@ -61,22 +61,22 @@ public static partial class Invariants
     /// A dialog that is left over from the last page. A countdown in a room may stay, because it
     /// goes on wherever its members are, and so may a dialog under a post, which is read first.
     /// </summary>
-    private static string? LeftOver(InvariantChecker watch) => watch.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
-        : Dialogs.FirstOrDefault(dialog => watch.Dialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
+    private static string? LeftOver(InvariantChecker checker) => checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
+        : Dialogs.FirstOrDefault(dialog => checker.Dialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
             // All notices use one dialog, so this may be a new one of the next page.
-            && !(dialog is GenericConfirmationDialogBox notice && !watch.HasSeen(notice.text.VisibleText))) is { } stays
-            ? $"{stays.GetType().Name} came along from {watch.Page?.GetType().Name}" : null;
+            && !(dialog is GenericConfirmationDialogBox notice && !checker.HasSeen(notice.text.VisibleText))) is { } stays
+            ? $"{stays.GetType().Name} came along from {checker.Page?.GetType().Name}" : null;
 
-    private static string? Hidden(InvariantChecker watch) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } closed ? $"{closed.GetType().Name} can't be seen"
+    private static string? Hidden(InvariantChecker checker) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } closed ? $"{closed.GetType().Name} can't be seen"
         : Dialogs.MaxBy(dialog => dialog.Node.Index) is { } front && front != Dialogs[^1] ? $"{front.GetType().Name} covers {Dialogs[^1].GetType().Name}" : null;
 
     /// <summary>A press beside the name of one driver or engine that has led to a page which only names others.</summary>
-    private static string? Misled(InvariantChecker watch)
+    private static string? Misled(InvariantChecker checker)
     {
-        if (watch.Meant is not var (meant, kind) || !IsBetweenRaces) return null;
-        if (watch.Page == UIManager.instance.currentScreen || UIManager.instance.navigationType == UIManager.NavigationType.Back || Dialogs.Count > 0) return null;
+        if (checker.Meant is not var (meant, kind) || !IsBetweenRaces) return null;
+        if (checker.Page == UIManager.instance.currentScreen || UIManager.instance.navigationType == UIManager.NavigationType.Back || Dialogs.Count > 0) return null;
         var there = NamesIn(UIManager.instance.currentScreen!.Node, kind);
-        return there.Count > 0 && !there.Contains(meant) ? $"{meant} on {watch.Page?.GetType().Name}, {there.First()} on {UIManager.instance.currentScreenName}" : null;
+        return there.Count > 0 && !there.Contains(meant) ? $"{meant} on {checker.Page?.GetType().Name}, {there.First()} on {UIManager.instance.currentScreenName}" : null;
     }
 
     /// <summary>The driver or engine that a press on this node is about; null if none or several are named.</summary>
@@ -95,21 +95,21 @@ public static partial class Invariants
         return [.. node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText).Where(known.Contains)];
     }
 
-    private static string? Resent(InvariantChecker watch) =>
-        watch.Paid.CountBy(paid => (paid.Call, paid.Sign)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
+    private static string? Resent(InvariantChecker checker) =>
+        checker.Paid.CountBy(paid => (paid.Call, paid.Sign)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
 
     /// <summary>What a call is about, if the player hasn't seen it on the last pages.</summary>
-    public static IEnumerable<string> Unseen(InvariantChecker watch, object request)
+    public static IEnumerable<string> Unseen(InvariantChecker checker, object request)
     {
         // The player can't know yet who applies next.
         if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IStaffFunctions.Engineer_FillApplicantSlot))) yield break;
         using var asked = JsonDocument.Parse(call.ArgumentJson);
         foreach (var field in asked.RootElement.EnumerateObject())
-            if (NameOf(field, watch) is { Length: > 0 } name && !watch.HasSeen(name)) yield return $"{call.Function} is about {name} ({field.Name})";
+            if (NameOf(field, checker) is { Length: > 0 } name && !checker.HasSeen(name)) yield return $"{call.Function} is about {name} ({field.Name})";
     }
 
     /// <summary>The name by which the player knows what a call refers to by its id; null if it has none.</summary>
-    private static string? NameOf(JsonProperty field, InvariantChecker watch)
+    private static string? NameOf(JsonProperty field, InvariantChecker checker)
     {
         var (game, cars, value) = (Game.instance, CarRenderManager.instance, field.Value);
         if (value.ValueKind == JsonValueKind.String)
@@ -127,7 +127,7 @@ public static partial class Invariants
         {
             // A player who chooses a car, and no livery for it, gets it in the one that it had last. So he need only have seen the car.
             "liveryID" or "livID" when cars.GetLivery(number) is { } livery => Localisation.Localise(
-                cars.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && watch.Saw(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : cars.GetVehicle(livery.VehicleID)?.nameCVNID),
+                cars.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && checker.Saw(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : cars.GetVehicle(livery.VehicleID)?.nameCVNID),
             "vehicleID" => Localisation.Localise(cars.GetVehicle(number)?.nameCVNID),
             "PartId" => Localisation.Localise(Workshop.NameOf((PartType)number)),
             "ProjectID" => Localisation.Localise(ProjectsManager.GetProject(number)?.name),
@@ -136,17 +136,17 @@ public static partial class Invariants
     }
 
     /// <summary>Reads the player's record in the backend; null while he has no career there.</summary>
-    private static T? Kept<T>(Func<ServerCall, T> read) =>
+    private static T? FromBackend<T>(Func<ServerCall, T> read) =>
         Game.IsActiveAndComplete() && MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } player ? FaultyBackend.Server.RunAs(player, read) : default;
 
     /// <summary>
     /// One press that has paid twice: calls that differ only in their id.
     /// A call that is only sent again has the same id, and costs nothing.
     /// </summary>
-    private static string? Twice(InvariantChecker watch) => watch.Paid.Select(paid => paid.Call).Distinct().CountBy(call => call switch
+    private static string? Twice(InvariantChecker checker) => checker.Paid.Select(paid => paid.Call).Distinct().CountBy(call => call switch
     {
         ExecuteFunctionRequest asked => asked with { CallId = null },
         PurchaseItemRequest bought => bought with { CallId = null },
         _ => call,
-    }).Where(wish => wish.Value > watch.Steps).Select(wish => $"{wish.Key}").FirstOrDefault();
+    }).Where(wish => wish.Value > checker.Steps).Select(wish => $"{wish.Key}").FirstOrDefault();
 }

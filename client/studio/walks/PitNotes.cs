@@ -59,15 +59,15 @@ public sealed class PitNotes
         if (console.vehicle is not { } car) return;
         // Noted even while the connection is down, because the order to stop may arrive before its cancellation.
         if (control == console.driverActions.cancelButton && Game.instance.sessionManager.raceOrders == null) CalledOff.Add(car.TeamCarIndex);
-        if (!Told.TryGetValue(car.TeamCarIndex, out var told)) return;
+        if (!Told.TryGetValue(car.TeamCarIndex, out var orders)) return;
         var (panel, crew) = (console.strategyRollover, console.pitWidget);
-        if (Array.IndexOf(panel.strategyButtons, control) is >= 0 and var style) told = told with { Style = (DrivingStyle)style };
-        if (Array.Find(panel.engineModeOptions, option => option.button == control) is { } engine) told = told with { Engine = engine.mode };
-        if (console.ersWidget.ModeOf(control) is { } energy) told = told with { Energy = energy };
-        if (control == board.equalPriorityButton) told = told with { LetsMateBy = false };
-        if (control == board.driver1PriorityButton) told = told with { LetsMateBy = car.TeamCarIndex == 1 };
-        if (control == board.driver2PriorityButton) told = told with { LetsMateBy = car.TeamCarIndex == 0 };
-        Told[car.TeamCarIndex] = told;
+        if (Array.IndexOf(panel.strategyButtons, control) is >= 0 and var style) orders = orders with { Style = (DrivingStyle)style };
+        if (Array.Find(panel.engineModeOptions, option => option.button == control) is { } engine) orders = orders with { Engine = engine.mode };
+        if (console.ersWidget.ModeOf(control) is { } energy) orders = orders with { Energy = energy };
+        if (control == board.equalPriorityButton) orders = orders with { LetsMateBy = false };
+        if (control == board.driver1PriorityButton) orders = orders with { LetsMateBy = car.TeamCarIndex == 1 };
+        if (control == board.driver2PriorityButton) orders = orders with { LetsMateBy = car.TeamCarIndex == 0 };
+        Told[car.TeamCarIndex] = orders;
         if (control == crew.confirmPitButton) Called[car.TeamCarIndex] = new(crew.tyreWidget.chosen ?? car.Tyres, crew.carCondition.repairToggle.On, car.Stops, car.CarCondition);
         if (control == console.driverActions.cancelButton) Called.Remove(car.TeamCarIndex);
     }
@@ -89,15 +89,15 @@ public sealed class PitNotes
         foreach (var car in race.PlayersCars())
         {
             var does = CarOrders.Of(car);
-            if (!Told.TryGetValue(car.TeamCarIndex, out var told))
+            if (!Told.TryGetValue(car.TeamCarIndex, out var orders))
             {
-                told = does;
+                orders = does;
                 if (car.IsGoingToPit) Called[car.TeamCarIndex] = new(car.Orders!.OrderedTyres ?? car.Tyres, car.Orders.OrderedRepair, car.Stops, car.CarCondition);
             }
-            if (car.IsFuelLocked) told = told with { Engine = does.Engine };
+            if (car.IsFuelLocked) orders = orders with { Engine = does.Engine };
             // The energy mode changes by itself when the battery is empty, or if the player lets the engineer manage it.
-            if (does.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1) told = told with { Energy = does.Energy };
-            Told[car.TeamCarIndex] = told;
+            if (does.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1) orders = orders with { Energy = does.Energy };
+            Told[car.TeamCarIndex] = orders;
             if (Called.TryGetValue(car.TeamCarIndex, out var stop) && car.Stops > stop.Stops && !car.IsInPitLane) Called.Remove(car.TeamCarIndex);
         }
         Chosen ??= (Pressed as Toggle, Pressed is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowed));

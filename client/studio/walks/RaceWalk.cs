@@ -3,7 +3,7 @@ using Career;
 /// <summary>Through races of each kind that one game can drive alone, from their circuit to the results, and into the next one.</summary>
 public sealed class RaceWalk : Walk
 {
-    private const int Tiers = 7, MostLaps = 6;
+    private const int Tiers = 7, MaxLaps = 6;
 
     private bool _isAlone, _isHeld, _isTrial;
 
@@ -12,7 +12,7 @@ public sealed class RaceWalk : Walk
         _isAlone = _isHeld = false;
         _isTrial = dice.Next(5) == 0;
         if (_isTrial) return ["home", $"trial {dice.Next(3)}", "watch"];
-        return ["home", $"tier {dice.Next(1, Tiers + 1)}", "alone", $"laps {dice.Next(3, MostLaps + 1)}", "watch"];
+        return ["home", $"tier {dice.Next(1, Tiers + 1)}", "alone", $"laps {dice.Next(3, MaxLaps + 1)}", "watch"];
     }
 
     public override string? Next(World world, Walker walker)

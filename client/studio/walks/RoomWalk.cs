@@ -4,7 +4,7 @@
 /// </summary>
 public sealed class RoomWalk : Walk
 {
-    private const int Tiers = 7, MostGames = 3;
+    private const int Tiers = 7, MaxGames = 3;
 
     /// <summary>Into a room, through its race and back.</summary>
     private static readonly string[] Way =
@@ -19,7 +19,7 @@ public sealed class RoomWalk : Walk
     public override IEnumerable<string> Begin(Random dice)
     {
         _cutOff = 0;
-        var games = dice.Next(2, MostGames + 1);
+        var games = dice.Next(2, MaxGames + 1);
         return
         [
             "home", $"tier {dice.Next(2, Tiers + 1)}", "alone", $"laps {dice.Next(1, 3)}", .. Enumerable.Range(2, games - 1).SelectMany(game => new[] { "join", $"{game}: alone" }),

@@ -19,7 +19,7 @@ public sealed class Walks(int seed, string folder)
     /// <summary>In steps: the end of a walk that doesn't end by itself.</summary>
     private const int LongestWay = 500;
 
-    private const int MostTries = 40;
+    private const int MaxTries = 40;
 
     /// <summary>Separates a fault from its example, which differs from time to time.</summary>
     public const string Example = ", e.g. ";
@@ -50,7 +50,7 @@ public sealed class Walks(int seed, string folder)
             var (day, steps) = (Year.AddMinutes(_walker.Dice.Next(365 * 24 * 60)), new List<string>());
             if (Go(walk, day, steps, last) is not { } fault) continue;
             found++;
-            Tell(fault, day, Shorten(steps, fault, day));
+            Report(fault, day, Shorten(steps, fault, day));
         }
         return found;
     }
@@ -79,10 +79,10 @@ public sealed class Walks(int seed, string folder)
     }
 
     /// <summary>The next step, in a game chosen at random; null if the walk ends.</summary>
-    private string? Next(Walk walk, GameGroup company)
+    private string? Next(Walk walk, GameGroup games)
     {
-        var game = _walker.Dice.Next(company.Count) + 1;
-        var step = company.In(game, () => World.Current.Quitting ? null : _walker.Dice.Next(25) == 0 ? OtherSize() : walk.Next(World.Current, _walker));
+        var game = _walker.Dice.Next(games.Count) + 1;
+        var step = games.In(game, () => World.Current.Quitting ? null : _walker.Dice.Next(25) == 0 ? OtherSize() : walk.Next(World.Current, _walker));
         return game == 1 || step == null ? step : $"{game}: {step}";
     }
 
@@ -95,7 +95,7 @@ public sealed class Walks(int seed, string folder)
             using var run = new GameRun(new() { Profile = profile.FullName, Seed = seed, ClockAhead = day - new GameClock().UtcNow, Language = $"{LanguageOn(day)}" });
             FilmClock.Start(repeats: true);
             var film = new Film(run, folder);
-            using var company = film.Games;
+            using var games = film.Games;
             return play(film);
         }
         finally
@@ -123,7 +123,7 @@ public sealed class Walks(int seed, string folder)
         }
         var tries = 0;
         for (var size = (steps.Count - begun) / 2; size > 0; size /= 2)
-            for (var from = steps.Count - 1 - size; from >= begun && tries < MostTries && search.Elapsed.TotalSeconds < LongestSearch; from -= size, tries++)
+            for (var from = steps.Count - 1 - size; from >= begun && tries < MaxTries && search.Elapsed.TotalSeconds < LongestSearch; from -= size, tries++)
             {
                 List<string> shorter = [.. steps[..from], .. steps[(from + size)..]];
                 if (Shows(shorter)) steps = shorter;
@@ -133,7 +133,7 @@ public sealed class Walks(int seed, string folder)
         bool Shows(List<string> steps) => Play(day, film => steps.Select(film.Step).FirstOrDefault(failure => failure != null)) is { } shown && Kind(shown) == Kind(fault);
     }
 
-    private void Tell(string fault, DateTime day, List<string> steps)
+    private void Report(string fault, DateTime day, List<string> steps)
     {
         Directory.CreateDirectory(folder);
         var film = Path.Combine(folder, $"{seed}-{_known.Count}.film");

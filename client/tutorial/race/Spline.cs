@@ -23,8 +23,8 @@ public sealed class Spline
 
     public ControlPoint Add(Vector3 position)
     {
-        var way = ControlPoints.Count == 0 ? 0 : Length + Vector3.Distance(ControlPoints[^1].Position, position);
-        ControlPoints.Add(new(position, way));
+        var distance = ControlPoints.Count == 0 ? 0 : Length + Vector3.Distance(ControlPoints[^1].Position, position);
+        ControlPoints.Add(new(position, distance));
         return ControlPoints[^1];
     }
 

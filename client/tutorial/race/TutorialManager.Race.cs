@@ -52,10 +52,10 @@ public sealed partial class TutorialManager
 
     private static void StartTrialRace()
     {
-        var place = Game.instance.player.playerChampionshipData;
-        MultiplayerGame.LoadDataForCircuit(place.GetCurrentRace(), place.currentChampionship!.RaceLength, place.currentChampionship.Ruleset);
+        var progress = Game.instance.player.playerChampionshipData;
+        MultiplayerGame.LoadDataForCircuit(progress.GetCurrentRace(), progress.currentChampionship!.RaceLength, progress.currentChampionship.Ruleset);
         MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
-        place.GoRacing();
+        progress.GoRacing();
         Game.instance.teamManager.ClearTeams();
         Game.instance.stateManager.SetState(EGameState.TutorialLocalSimMatchmakingState);
     }

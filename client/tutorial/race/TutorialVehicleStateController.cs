@@ -184,16 +184,16 @@ public sealed class TutorialVehicleStateController
     public void PlaceCar(float speed)
     {
         if (mSplineController.Spline == null) return;
-        var ((place, ahead), car) = (mSplineController.Place, mRacingVehicle);
+        var ((position, ahead), car) = (mSplineController.Place, mRacingVehicle);
         car.speed = speed;
-        car.SetPosition(place);
+        car.SetPosition(position);
         if (ahead != default) car.SetRotation(SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.X, ahead.Z) * SimMathf.Rad2Deg));
         var path = car.pathController;
         var road = path.GetCurrentPath();
         var (previous, next) = (road.previousGateId, road.nextGateId);
-        PathController.CalculatePreviousAndNextGate(road, place, ref previous, ref next, car);
+        PathController.CalculatePreviousAndNextGate(road, position, ref previous, ref next, car);
         path.UpdateCurrentPath(path.currentPathType, previous);
-        path.SetDistanceOnTrackPath01(place);
+        path.SetDistanceOnTrackPath01(position);
         // The script starts the next lap some metres after the line, but on screen it has been counted at the line already: keep that one until then.
         if (path.GetDistanceAlongTrackPath01() > .05f || car.vehicleData.currentLap != mLap + 1) car.vehicleData.currentLap = mLap;
     }

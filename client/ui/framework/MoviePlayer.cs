@@ -60,10 +60,10 @@ public sealed class MoviePlayer : Component
     {
         if (!mPlays || (mTime += Clock.RealDelta) < Length) return;
         mTime = 0;
-        var finished = mOnVideoFinished;
+        var onFinished = mOnVideoFinished;
         mOnVideoFinished = null;
         if (!mLoops) DestroyInstance();
-        finished?.Invoke();
+        onFinished?.Invoke();
     }
 
     public static void DestroyInstance()

@@ -1,7 +1,7 @@
 /// <summary>Blocks all input while the game waits for something. The caller only opens it: it closes by itself when the wait is over.</summary>
 public class TalkingToPlayfabDialogBox : UIDialogBox
 {
-    private readonly List<Func<bool>> mWaits = [];
+    private readonly List<Func<bool>> mPendingConditions = [];
 
     protected override void Layout(Ui ui)
     {
@@ -20,7 +20,7 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     public static void ShowWhile(Func<bool> waits)
     {
         if (!waits() || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>() is not { } dialog) return;
-        dialog.mWaits.Add(waits);
+        dialog.mPendingConditions.Add(waits);
         dialog.Open();
         UIManager.instance.OnScreenRegainingFocus();
     }
@@ -28,11 +28,11 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     /// <summary>
     /// False as soon as the wait is over, even if the dialog hasn't closed yet, so that it doesn't block what the caller does next.
     /// </summary>
-    public override bool IsActive() => base.IsActive() && mWaits.Exists(static waits => waits());
+    public override bool IsActive() => base.IsActive() && mPendingConditions.Exists(static waits => waits());
 
     protected override void OnLateFrame()
     {
-        mWaits.RemoveAll(static waits => !waits());
-        if (mWaits.Count == 0) Hide();
+        mPendingConditions.RemoveAll(static waits => !waits());
+        if (mPendingConditions.Count == 0) Hide();
     }
 }

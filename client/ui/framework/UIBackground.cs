@@ -31,7 +31,7 @@ public sealed class UIBackground : UIElement
         _veil.Painter = static (canvas, rect) =>
         {
             var top = rect with { Bottom = rect.Top + 190 };
-            canvas.Fill(top, Shapes.Down(top, Theme.Ink0.Alpha(.78f), Theme.Ink0.Alpha(0)));
+            canvas.Fill(top, Shapes.Down(top, Theme.Dark0.Alpha(.78f), Theme.Dark0.Alpha(0)));
         };
     }
 

@@ -22,7 +22,7 @@ public sealed partial class UIManager : Component
     private UIScreenWipe[] mScreenWipes = [];
     private UITutorialScreenWipe? mTutorialWipe;
     private UIHQSceneManager? mFrontendHQ;
-    private SKColor mFadeColour = Theme.Ink0;
+    private SKColor mFadeColour = Theme.Dark0;
 
     /// <summary>Pages are updated before the rest of the interface.</summary>
     public override int FrameOrder => -10;

@@ -67,12 +67,12 @@ public class UIMapController : PointerTarget
 
         // Both in the content's units, y up.
         var target = contentRect.Rect.ToLocal(centeringTarget.Rect.Middle);
-        var place = contentRect.Rect.ToLocal(inNode.Rect.Middle);
-        var way = new Vector2(target.X - place.X, place.Y - target.Y);
-        mUseZoom = way.Length() > zoomDistance;
+        var position = contentRect.Rect.ToLocal(inNode.Rect.Middle);
+        var offset = new Vector2(target.X - position.X, position.Y - target.Y);
+        mUseZoom = offset.Length() > zoomDistance;
         var up = isZoomedOut ? yOffsetWhenZoomedOut : offsetForStartNode ? yOffsetStartNode : yOffset;
         var (x, y) = (scrollRect.NormalizedX, scrollRect.NormalizedY);
-        var (toX, toY) = (x - way.X / range.X, y - way.Y / range.Y);
+        var (toX, toY) = (x - offset.X / range.X, y - offset.Y / range.Y);
         if (inAnimate)
         {
             mXposition.SetValue(x, toX, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration, EasingUtility.Easing.OutSin);

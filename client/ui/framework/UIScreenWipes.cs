@@ -83,9 +83,9 @@ public abstract class UIScreenWipeBase : UIElement
     protected static void Band(SKCanvas canvas, SKRect rect, float progress, SKColor colour, float lag)
     {
         var lean = rect.Height * Theme.Lean;
-        var way = rect.Width + lean * 2;
-        var front = Ease.InOutCubic(Math.Clamp(progress * 2.2f - lag, 0, 1)) * way;
-        var back = Ease.InOutCubic(Math.Clamp(progress * 2.2f - 1.2f + lag, 0, 1)) * way;
+        var width = rect.Width + lean * 2;
+        var front = Ease.InOutCubic(Math.Clamp(progress * 2.2f - lag, 0, 1)) * width;
+        var back = Ease.InOutCubic(Math.Clamp(progress * 2.2f - 1.2f + lag, 0, 1)) * width;
         if (front - back < 1) return;
         using var band = Shapes.Polygon((back - lean, 0, 0), (front - lean + lean, 0, 0), (front - lean, rect.Height, 0), (back - lean * 2, rect.Height, 0));
         canvas.Fill(band, colour);
@@ -108,8 +108,8 @@ public sealed class SlantWipe : UIScreenWipe
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
     {
         Band(canvas, rect, progress, Theme.Amber, 0);
-        Band(canvas, rect, progress, Theme.Ink3Top, .04f);
-        Band(canvas, rect, progress, Theme.Ink1, .09f);
+        Band(canvas, rect, progress, Theme.Dark3Top, .04f);
+        Band(canvas, rect, progress, Theme.Dark1, .09f);
     }
 }
 
@@ -120,7 +120,7 @@ public sealed class LampWipe : UIScreenWipe
     {
         Band(canvas, rect, progress, Theme.Sky[3], 0);
         Band(canvas, rect, progress, Theme.Sky[1], .05f);
-        Band(canvas, rect, progress, Theme.Ink0, .1f);
+        Band(canvas, rect, progress, Theme.Dark0, .1f);
     }
 }
 
@@ -161,7 +161,7 @@ public sealed class UITutorialScreenWipe : UIScreenWipeBase
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
     {
         Band(canvas, rect, progress, Theme.Amber, 0);
-        Band(canvas, rect, progress, Theme.Ink1, .05f);
+        Band(canvas, rect, progress, Theme.Dark1, .05f);
         foreach (var node in raceData) node.Rect.Fade = Math.Clamp(8 * (.36f - MathF.Abs(progress - .5f)), 0, 1);
     }
 }

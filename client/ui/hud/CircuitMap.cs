@@ -61,11 +61,11 @@ public class CircuitMap : UIElement
         if (_line == null || _bounds.IsEmpty) return;
 
         // Darkens the background, because the line would be hard to see on crowds and sky.
-        canvas.Fill(rect, Theme.Ink1.Alpha(.55f), Theme.PanelCorner);
+        canvas.Fill(rect, Theme.Dark1.Alpha(.55f), Theme.PanelCorner);
         var (scale, x, y) = Fit(rect);
         using var shown = new SKPath(_line);
         shown.Transform(new SKMatrix(scale, 0, x, 0, scale, y, 0, 0, 1));
-        canvas.Stroke(shown, Theme.Ink0.Alpha(.7f), 7);
+        canvas.Stroke(shown, Theme.Dark0.Alpha(.7f), 7);
         canvas.Stroke(shown, Theme.Bone, 3);
         var start = shown.GetPoint(0);
         canvas.Fill(Shapes.At(start.X - 2, start.Y - 7, 4, 14), Theme.Amber);
@@ -82,7 +82,7 @@ public class CircuitMap : UIElement
         void Dot((float X, float Y, SKColor Colour, bool Own) car)
         {
             var (left, top) = (car.X * scale + x, -car.Y * scale + y);
-            canvas.Disc(left, top, car.Own ? 6 : 4, car.Own ? Theme.Bone : Theme.Ink0);
+            canvas.Disc(left, top, car.Own ? 6 : 4, car.Own ? Theme.Bone : Theme.Dark0);
             canvas.Disc(left, top, car.Own ? 4.5f : 3, car.Colour);
         }
     }

@@ -59,8 +59,8 @@ public static class RaceDisplay
     /// <summary>How many laps tyres last, as a range, because it depends on how they are driven.</summary>
     public static string LapRange(float laps)
     {
-        var most = WholeLaps(laps);
-        return most < 2 ? $"{most}" : $"{LeastOf(most)} - {most}";
+        var max = WholeLaps(laps);
+        return max < 2 ? $"{max}" : $"{LeastOf(max)} - {max}";
     }
 
     /// <summary>How many laps tyres last, as a range with its unit.</summary>

@@ -56,7 +56,7 @@ public class SessionHUD : UIScreen, IGridLights
         canEnterPreferencesScreen = false;
         ui.Add(out infoHUD).Fill();
         ui.Put("Cover", out cover).Fill().Hidden();
-        (cover.CatchesTouches, cover.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Ink0));
+        (cover.CatchesTouches, cover.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark0));
         ui.RaceOverlay(page =>
         {
             page.Board(board => board.Add(out driverStandingsWidget).Fill().On(Surface.Panel));

@@ -73,20 +73,20 @@ public class SessionHUDOptionsMenu : UIElement
 
     private void OnMusicToggleValueChanged(bool on)
     {
-        Keep(PreferencesScreen.musicPreference, on ? 1 : 0);
+        Save(PreferencesScreen.musicPreference, on ? 1 : 0);
         if (HasSound) AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
     }
 
     private void OnSFXToggleValueChanged(bool on)
     {
-        Keep(PreferencesScreen.sfxPreference, on ? 1 : 0);
+        Save(PreferencesScreen.sfxPreference, on ? 1 : 0);
         if (!HasSound) return;
         AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Sfx);
         if (on) AudioManager.instance.PlayCarsAmbience();
     }
 
     private static void OnVibrationToggleValueChanged(bool on) =>
-        Keep(PreferencesScreen.vibrationPreference, on ? (int)PreferencesScreen.VibrationLevel.Medium : 0);
+        Save(PreferencesScreen.vibrationPreference, on ? (int)PreferencesScreen.VibrationLevel.Medium : 0);
 
     private void ShowVibration(bool on)
     {
@@ -98,7 +98,7 @@ public class SessionHUDOptionsMenu : UIElement
 
     private static bool HasSound => RaceDisplay.StandaloneRace == null && App.IsActive();
 
-    private static void Keep(string preference, int value)
+    private static void Save(string preference, int value)
     {
         Preferences.SetInt(preference, value);
         Preferences.Save();

@@ -5,7 +5,7 @@ public class SessionHUDStandings : UIElement
 
     /// <summary>In real seconds, however fast the race runs.</summary>
     private const float updateFrequency = .25f;
-    private const int mostCars = 20;
+    private const int maxCars = 20;
 
     public Label teamNameLabel, teamPositionLabel, teamPointsLabel, teamPointsExhibitionLabel;
     public LogoSign teamLogo;
@@ -46,7 +46,7 @@ public class SessionHUDStandings : UIElement
             Tab(tabs, out teamsToggle, Texts.Teams);
             Tab(tabs, out strategyToggle, Texts.OrdersNone);
         }, 0).AlongTop(32, belowTeam, 8, 8).As(out toggleContainer);
-        ui.Column(rows => driverEntry = Rows<SessionHUDStandingsEntry>(rows, mostCars), 0).Fill(0, belowTabs, 0, foot).As(out standingsRoot);
+        ui.Column(rows => driverEntry = Rows<SessionHUDStandingsEntry>(rows, maxCars), 0).Fill(0, belowTabs, 0, foot).As(out standingsRoot);
         ui.Column(_ => { }, 0).Fill(0, belowTabs, 0, foot).As(out standingsRootFormulaE).Hidden();
         driversContainer = standingsRoot;
         ui.Column(rows => teamEntry = Rows<SessionHUDTeamEntry>(rows, 10), 4).Fill(0, belowTabs, 0, foot).As(out teamsContainer).Hidden();
@@ -120,7 +120,7 @@ public class SessionHUDStandings : UIElement
     {
         driversContainer = mode == Mode.FormulaE ? standingsRootFormulaE : standingsRoot;
         (mode == Mode.FormulaE ? standingsRoot : standingsRootFormulaE).SetActive(false);
-        if (driversContainer.Children.Count == 0) Rows<SessionHUDElectricEntry>(new(driversContainer), mostCars);
+        if (driversContainer.Children.Count == 0) Rows<SessionHUDElectricEntry>(new(driversContainer), maxCars);
         driverEntry = [.. driversContainer.Below<SessionHUDStandingsEntry>()];
     }
 
@@ -138,14 +138,14 @@ public class SessionHUDStandings : UIElement
         if (mTimer > updateFrequency || HasNewOrder()) UpdateStandings(initial: false);
     }
 
-    private readonly int[] mOrder = new int[mostCars];
+    private readonly int[] mOrder = new int[maxCars];
 
     /// <summary>Whether the order has changed since the last call. The consoles show a new place at once, so the board has to, too.</summary>
     private bool HasNewOrder()
     {
         if (RaceDisplay.Race is not { } race) return false;
         var (isNew, standings) = (false, race.Standings);
-        for (var i = 0; i < Math.Min(standings.Count, mostCars); i++)
+        for (var i = 0; i < Math.Min(standings.Count, maxCars); i++)
         {
             isNew |= mOrder[i] != standings[i].Number;
             mOrder[i] = standings[i].Number;

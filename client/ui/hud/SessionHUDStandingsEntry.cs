@@ -25,7 +25,7 @@ public sealed class BoardRowLook : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        if (Highlighted) canvas.Fill(rect, Shapes.Across(rect, [Theme.Mix(Theme.Ink0, Team, .74f), Theme.Mix(Theme.Ink0, Team, .46f)], [0, 1]));
+        if (Highlighted) canvas.Fill(rect, Shapes.Across(rect, [Theme.Mix(Theme.Dark0, Team, .74f), Theme.Mix(Theme.Dark0, Team, .46f)], [0, 1]));
         if (Rival) MarkRival(canvas, rect);
         if (!HasSign)
         {
@@ -80,7 +80,7 @@ public class SessionHUDStandingsEntry : UIElement
     private ICarView? mLastVehicle;
     private int mPosition = -1;
     private string mPoints = "";
-    private bool mOut;
+    private bool mIsOut;
 
     public ICarView? vehicle => mLastVehicle;
 
@@ -177,7 +177,7 @@ public class SessionHUDStandingsEntry : UIElement
             teamNameLabel.Text = vehicle.TeamName;
             ShowWorth(race, vehicle, position);
             (mLastVehicle, mPosition) = (vehicle, position);
-            mOut = !vehicle.IsOut;
+            mIsOut = !vehicle.IsOut;
         }
         highlightedBacking.Highlighted = highlightMode == HighlightMode.PlayerDrivers ? vehicle.IsPlayers : vehicle.IsFollowed;
         if (position == race.SponsorTarget || sponsorObjectiveImage.Node.ActiveSelf) ShowSponsorTarget(race, position);
@@ -220,8 +220,8 @@ public class SessionHUDStandingsEntry : UIElement
         cameraIcon.SetActive(isFollowed && !vehicle.IsPlayers);
         pitIcon.SetActive(races && vehicle.IsInPitLane && !vehicle.IsPlayers);
         chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOut && !vehicle.IsPlayers);
-        if (vehicle.IsOut != mOut) ShowWhetherOut(vehicle, lowestPoints);
-        if (mOut) return;
+        if (vehicle.IsOut != mIsOut) ShowWhetherOut(vehicle, lowestPoints);
+        if (mIsOut) return;
 
         timerLabel.Text = RaceDisplay.Gap(mPosition, gap, timerDetail == TimerDetail.High);
         tyreWearIcon?.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)vehicle.Tyres, vehicle.TyreCondition);
@@ -238,12 +238,12 @@ public class SessionHUDStandingsEntry : UIElement
 
     private void ShowWhetherOut(ICarView vehicle, int lowestPoints)
     {
-        mOut = vehicle.IsOut;
-        foreach (var part in retiredTurnOn) part.SetActive(mOut);
-        foreach (var part in retiredTurnOff) part.SetActive(!mOut);
-        driverNameLabel.Color = mOut ? highlightedBacking.Faint : Theme.Bone;
+        mIsOut = vehicle.IsOut;
+        foreach (var part in retiredTurnOn) part.SetActive(mIsOut);
+        foreach (var part in retiredTurnOff) part.SetActive(!mIsOut);
+        driverNameLabel.Color = mIsOut ? highlightedBacking.Faint : Theme.Bone;
         timerLabel.Color = vehicle.IsPlayers ? Theme.Bone : Theme.Bone2;
-        positionLabel.Color = mOut || lowestPoints > 0 && mPosition > lowestPoints ? highlightedBacking.Faint : Theme.Bone;
+        positionLabel.Color = mIsOut || lowestPoints > 0 && mPosition > lowestPoints ? highlightedBacking.Faint : Theme.Bone;
         retiredLabel.SayWhyOut(vehicle);
     }
 }

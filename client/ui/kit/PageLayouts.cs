@@ -23,8 +23,8 @@ public sealed class TwoRows : Component
         {
             if (!child.ActiveSelf) continue;
             var (x, y) = (at % columns * (width + Gap), at / columns * (height + Gap));
-            var place = child.Rect.PlaceInParent;
-            if (place.Left != x || place.Top != y || place.Width != width || place.Height != height) child.Rect.TopLeft(x, y, width, height);
+            var bounds = child.Rect.PlaceInParent;
+            if (bounds.Left != x || bounds.Top != y || bounds.Width != width || bounds.Height != height) child.Rect.TopLeft(x, y, width, height);
             at++;
         }
         var wide = columns * (width + Gap) - Gap + Margin;
@@ -56,8 +56,8 @@ public sealed class GridSlots : Component
             if (!child.ActiveSelf) continue;
             var lane = shown % 2;
             var x = shown / 2 * (width + Gap) + lane * SetBack;
-            var place = child.Rect.PlaceInParent;
-            if (place.Left != x || place.Top != lane * (height + Gap) || place.Height != height || place.Width != width)
+            var bounds = child.Rect.PlaceInParent;
+            if (bounds.Left != x || bounds.Top != lane * (height + Gap) || bounds.Height != height || bounds.Width != width)
                 child.Rect.TopLeft(x, lane * (height + Gap), width, height);
             shown++;
         }
@@ -162,7 +162,7 @@ public sealed class Confetti : Graphic
 
         // No pale colours: a pale piece behind a name would look like one of its letters.
         var team = _sky.Team;
-        SkiaSharp.SKColor[] colours = [team.Primary, team.Tertiary, Theme.Mix(team.Secondary, Theme.Ink0, .6f), Theme.Amber];
+        SkiaSharp.SKColor[] colours = [team.Primary, team.Tertiary, Theme.Mix(team.Secondary, Theme.Dark0, .6f), Theme.Amber];
         for (var i = 0; i < _pieces.Length; i++)
         {
             var piece = _pieces[i];

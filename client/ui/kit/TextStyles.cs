@@ -36,5 +36,5 @@ public static class Inks
         Theme.Bone, Theme.Bone2, Theme.Bone3, Theme.Good, Theme.Bad, Theme.Amber, Theme.OnBone,
     ];
 
-    public static SKColor Colour(this TextColour ink) => Colours[(int)ink];
+    public static SKColor Colour(this TextColour colour) => Colours[(int)colour];
 }

@@ -6,10 +6,10 @@ using SkiaSharp;
 /// </summary>
 public static class Theme
 {
-    // Ink, from the scrim under a dialog up to a hovered control.
-    public static readonly SKColor Ink0 = Hex("0A0B13"), Ink1 = Hex("11131E"), Ink2 = Hex("181B29");
-    public static readonly SKColor Ink3Top = Hex("2C3148"), Ink3Foot = Hex("242940"), Ink4 = Hex("363C57");
-    public static readonly SKColor Scrim = Ink0.WithAlpha(184), Well = Ink0.WithAlpha(153), Groove = Ink0;
+    // Dark surfaces, from the scrim under a dialog up to a hovered control.
+    public static readonly SKColor Dark0 = Hex("0A0B13"), Dark1 = Hex("11131E"), Dark2 = Hex("181B29");
+    public static readonly SKColor Dark3Top = Hex("2C3148"), Dark3Bottom = Hex("242940"), Dark4 = Hex("363C57");
+    public static readonly SKColor Scrim = Dark0.WithAlpha(184), Well = Dark0.WithAlpha(153), Groove = Dark0;
     public static readonly SKColor PanelVeil = Hex("202435");
     public static readonly SKColor Disabled = Hex("262A3B");
 
@@ -78,8 +78,8 @@ public static class Theme
     /// <summary>The colour as a background for bone text: darkened if it is too light for that.</summary>
     public static SKColor UnderBone(this SKColor colour)
     {
-        const float most = .21f;
-        var share = MathF.Pow(most / Math.Max(most, Brightness(colour)), 1 / 2.2f);
+        const float max = .21f;
+        var share = MathF.Pow(max / Math.Max(max, Brightness(colour)), 1 / 2.2f);
         return new((byte)(colour.Red * share), (byte)(colour.Green * share), (byte)(colour.Blue * share), colour.Alpha);
     }
 

@@ -11,11 +11,11 @@ public sealed partial class Ui
         var row = placed.Node.Add<HorizontalGroup>();
         (row.Spacing, row.Along, row.Across, row.Stretch) = (12, Align.Centre, Align.Centre, false);
         var main = kind == ButtonKind.Main;
-        var ink = main ? Theme.OnAmber : Theme.Bone;
+        var colour = main ? Theme.OnAmber : Theme.Bone;
         var inside = new Ui(placed.Node);
-        if (icon.Length > 0) inside.Icon(out _, icon, main ? 20 : 18).Part<Icon>(out var before).Part<Graphic>(out _).Tinted(face, before, ink);
-        inside.Text(out var label, text, main ? TextStyles.NameL : TextStyles.Button, align: Align.Centre).Tinted(face, label, ink).Giving();
-        if (after.Length > 0) inside.Icon(out var next, after, main ? 20 : 18).Tinted(face, next, ink);
+        if (icon.Length > 0) inside.Icon(out _, icon, main ? 20 : 18).Part<Icon>(out var before).Part<Graphic>(out _).Tinted(face, before, colour);
+        inside.Text(out var label, text, main ? TextStyles.NameL : TextStyles.Button, align: Align.Centre).Tinted(face, label, colour).Giving();
+        if (after.Length > 0) inside.Icon(out var next, after, main ? 20 : 18).Tinted(face, next, colour);
 
         // The slant takes room at the right of a main button, so its text stands a little left of the middle.
         var padding = kind == ButtonKind.Bare ? 8 : 20;
@@ -33,7 +33,7 @@ public sealed partial class Ui
         var placed = Put("IconButton", out button);
         var face = placed.Node.Add<ButtonFace>();
         face.Kind = kind;
-        new Ui(placed.Node).Icon(out var sign, icon, size > 40 ? 22 : 20).Centre(24, 24).Tinted(face, sign, kind == ButtonKind.Bare || size < 48 ? Theme.Bone2 : Theme.Bone);
+        new Ui(placed.Node).Icon(out var iconWidget, icon, size > 40 ? 22 : 20).Centre(24, 24).Tinted(face, iconWidget, kind == ButtonKind.Bare || size < 48 ? Theme.Bone2 : Theme.Bone);
         return placed.Size(size, size);
     }
 
@@ -44,7 +44,7 @@ public sealed partial class Ui
         var face = placed.Node.Add<ButtonFace>();
         face.Kind = ButtonKind.Normal;
         var inside = new Ui(placed.Node);
-        inside.Icon(out var sign, icon, 24).AlongTop(24, 24, 0, 0).Tinted(face, sign, Theme.Bone);
+        inside.Icon(out var iconWidget, icon, 24).AlongTop(24, 24, 0, 0).Tinted(face, iconWidget, Theme.Bone);
         inside.Text(out var label, text, TextStyles.NameS, align: Align.Centre).AlongBottom(36, 11, 2, 2).Tinted(face, label, Theme.Bone).ShrinkToFit(10);
         (label.Wrap, label.Vertical) = (true, Align.Centre);
         return placed.Size(64, 96);
@@ -59,28 +59,28 @@ public sealed partial class Ui
         var row = placed.Node.Add<HorizontalGroup>();
         (row.Spacing, row.Along, row.Across, row.Stretch) = (Theme.Gap, Align.Centre, Align.Centre, false);
         placed.Pad(24, 0, main ? 36 : 24, 0);
-        var ink = main ? Theme.OnAmber : Theme.Bone;
+        var colour = main ? Theme.OnAmber : Theme.Bone;
         var inside = new Ui(placed.Node);
-        if (text.Length > 0) inside.Text(out var label, text, main ? TextStyles.NameL : TextStyles.Button).Tinted(face, label, ink).Grow();
-        inside.Text(out var price, "", TextStyles.Button).Tinted(face, price, ink).Named("Price");
+        if (text.Length > 0) inside.Text(out var label, text, main ? TextStyles.NameL : TextStyles.Button).Tinted(face, label, colour).Grow();
+        inside.Text(out var price, "", TextStyles.Button).Tinted(face, price, colour).Named("Price");
         return placed.Tall(main ? 56 : 48);
     }
 
     /// <summary>A whole area that reacts like a button, filled by the caller; usually it leads to another page.</summary>
-    public Placed ClickableBox(out Button button, Action<Ui> inside, ButtonKind kind = ButtonKind.Bare)
+    public Placed ClickableBox(out Button button, Action<Ui> content, ButtonKind kind = ButtonKind.Bare)
     {
         var placed = Put("Press", out button);
         placed.Node.Add<ButtonFace>().Kind = kind;
-        inside(new Ui(placed.Node));
+        content(new Ui(placed.Node));
         return placed;
     }
 
     // ---- Choosing ----
 
     /// <summary>Toggles of which one is on.</summary>
-    public Placed Tabs(Action<Ui> inside, float gap = 4)
+    public Placed Tabs(Action<Ui> content, float gap = 4)
     {
-        var placed = Row(inside, gap, name: "Tabs");
+        var placed = Row(content, gap, name: "Tabs");
         placed.Node.Add<ToggleGroup>();
         JoinGroup(placed.Node);
         return placed;
@@ -103,7 +103,7 @@ public sealed partial class Ui
         (row.Spacing, row.Along, row.Across, row.Stretch) = (9, Align.Centre, Align.Centre, false);
         placed.Pad(18, 0, 18, 0);
         var inside = new Ui(placed.Node);
-        if (icon.Length > 0) inside.Icon(out var sign, icon, 16).Tinted(face, sign, Theme.Bone2, Theme.OnBone);
+        if (icon.Length > 0) inside.Icon(out var iconWidget, icon, 16).Tinted(face, iconWidget, Theme.Bone2, Theme.OnBone);
         inside.Text(out var label, text, TextStyles.Button).Tinted(face, label, Theme.Bone2, Theme.OnBone);
         return placed.Tall(40);
     }
@@ -118,12 +118,12 @@ public sealed partial class Ui
     }
 
     /// <summary>A row, card or picture that can be the chosen one. Except on a picture, its texts and icons turn dark when it is chosen.</summary>
-    public Placed Choice(out Toggle toggle, ChoiceFace.Form form, Action<Ui> inside)
+    public Placed Choice(out Toggle toggle, ChoiceFace.Form form, Action<Ui> content)
     {
         var placed = Put("Choice", out toggle);
         var face = placed.Node.Add<ChoiceFace>();
         face.Shape = form;
-        inside(new Ui(placed.Node));
+        content(new Ui(placed.Node));
         if (form == ChoiceFace.Form.Picture) return placed;
 
         // The chosen one turns light: its texts turn dark with it.

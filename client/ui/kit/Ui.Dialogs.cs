@@ -1,29 +1,29 @@
 public sealed partial class Ui
 {
     /// <summary>Tells something: one button closes it.</summary>
-    public void Notice(Action<DialogFrame> inside) => Dialog(376, 0, inside);
+    public void Notice(Action<DialogFrame> content) => Dialog(376, 0, content);
 
     /// <summary>Asks for one of two answers.</summary>
-    public void Question(Action<DialogFrame> inside) => Dialog(376, 0, inside);
+    public void Question(Action<DialogFrame> content) => Dialog(376, 0, content);
 
     /// <summary>A prize under the rays of the sun.</summary>
-    public void RewardCard(Action<DialogFrame> inside) => Dialog(376, 576, frame =>
+    public void RewardCard(Action<DialogFrame> content) => Dialog(376, 576, frame =>
     {
         frame.Panel.Put<FieldGraphic>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
         (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 190);
-        inside(frame);
+        content(frame);
     });
 
     /// <summary>A list to look through or choose from.</summary>
-    public void ListDialog(Action<DialogFrame> inside) => Dialog(560, 560, inside);
+    public void ListDialog(Action<DialogFrame> content) => Dialog(560, 560, content);
 
     /// <summary>A few values to set.</summary>
-    public void FormDialog(Action<DialogFrame> inside) => Dialog(560, 0, inside);
+    public void FormDialog(Action<DialogFrame> content) => Dialog(560, 0, content);
 
     /// <summary>Things side by side that want to be compared.</summary>
-    public void WideDialog(float width, float height, Action<DialogFrame> inside) => Dialog(width, height, inside);
+    public void WideDialog(float width, float height, Action<DialogFrame> content) => Dialog(width, height, content);
 
-    private void Dialog(float width, float height, Action<DialogFrame> inside)
+    private void Dialog(float width, float height, Action<DialogFrame> content)
     {
         Node.Rect.Fill();
         Put<Graphic>("Scrim", out var scrim).Fill(-2, -2, -2, -2);
@@ -33,7 +33,7 @@ public sealed partial class Ui
         animator.Add("Enter", Motions.EnterGrowing);
         animator.DefaultState = "Enter";
         var frame = new DialogFrame(new Ui(box.Node), width, height);
-        inside(frame);
+        content(frame);
     }
 
     /// <summary>Covers everything and shows, after a moment, that something is going on.</summary>
@@ -75,9 +75,9 @@ public sealed class DialogFrame
     public Ui Content => _column;
 
     /// <summary>A picture at the top, in front of an evening sky that fades into the box.</summary>
-    public Placed Picture(Action<Ui> inside, float height = 208)
+    public Placed Picture(Action<Ui> content, float height = 208)
     {
-        var field = Panel.Box(inside, "Picture").AlongTop(height).IgnoreLayout();
+        var field = Panel.Box(content, "Picture").AlongTop(height).IgnoreLayout();
         field.Node.MoveToBack();
         new Ui(field.Node).Put<FieldGraphic>("Sky", out var sky).Fill().Node.MoveToBack();
         (sky.Kind, sky.Head, sky.Sinks) = (Field.Dusk, true, height / 2);
@@ -85,13 +85,13 @@ public sealed class DialogFrame
     }
 
     /// <summary>A sign in the colour of its state above the title.</summary>
-    public Placed Sign(out Icon icon, string name, TextColour ink = TextColour.Bone)
+    public Placed Sign(out Icon icon, string name, TextColour colour = TextColour.Bone)
     {
         Placed sign = default;
-        _column.Row(row => sign = row.Icon(out _, name, 40, ink)).Tall(40);
+        _column.Row(row => sign = row.Icon(out _, name, 40, colour)).Tall(40);
         return sign.Icon(out icon);
     }
-    public Placed Sign(string name, TextColour ink = TextColour.Bone) => Sign(out _, name, ink);
+    public Placed Sign(string name, TextColour colour = TextColour.Bone) => Sign(out _, name, colour);
 
     public Placed Title(out Label label, string text = "", bool centred = false)
     {
@@ -114,7 +114,7 @@ public sealed class DialogFrame
     public Placed Body(string text) => Body(out _, text);
 
     /// <summary>Rows of a form or offer, with thin lines between them.</summary>
-    public Placed Rows(Action<Ui> inside) => _column.Column(inside, 0);
+    public Placed Rows(Action<Ui> content) => _column.Column(content, 0);
 
     /// <summary>The cross in the corner, where closing does no harm.</summary>
     public Placed Close(out Button button) => Panel.IconButton(out button, "close", 48, ButtonKind.Bare).Right(8, 8, 48, 48).IgnoreLayout();
@@ -135,7 +135,7 @@ public sealed class DialogFrame
         _hasAction = true;
         PushDown();
         Placed main = default;
-        _column.Box(foot => main = foot.Main(out _, text, "").Fill()).Tall(56);
+        _column.Box(footer => main = footer.Main(out _, text, "").Fill()).Tall(56);
         return main.Part(out button);
     }
 
@@ -144,7 +144,7 @@ public sealed class DialogFrame
     {
         PushDown();
         Placed pay = default;
-        _column.Box(foot => pay = foot.Pay(out _, text, main: true).Fill()).Tall(56);
+        _column.Box(footer => pay = footer.Pay(out _, text, main: true).Fill()).Tall(56);
         return pay.Part(out button);
     }
 
@@ -186,7 +186,7 @@ internal sealed class LoadingSpinner : Graphic
         {
             using var lamp = Shapes.LeanBox(Shapes.At(8 + i * 30, 8, 20, 24));
             var light = Math.Clamp(1 - MathF.Abs((_time * 2.4f % 3.6f) - i - .4f), 0, 1);
-            canvas.Fill(lamp, Theme.Mix(Theme.Ink4, Theme.Bone, light).Alpha(shown));
+            canvas.Fill(lamp, Theme.Mix(Theme.Dark4, Theme.Bone, light).Alpha(shown));
         }
     }
 }

@@ -7,9 +7,9 @@ public sealed partial class Ui
         Figure("spanner", out reliability);
         Figure("fuel", out fuelEfficiency);
 
-        void Figure(string sign, out Label value)
+        void Figure(string iconWidget, out Label value)
         {
-            Icon(sign, large ? 22 : 18, large ? TextColour.Soft : TextColour.Faint);
+            Icon(iconWidget, large ? 22 : 18, large ? TextColour.Soft : TextColour.Faint);
             if (large) Heading(out value);
             else Name(out value);
             Space(large ? 14 : 10);

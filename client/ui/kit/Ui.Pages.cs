@@ -78,15 +78,15 @@ public abstract class TabbedPage(Ui ui) : Page(ui)
 public sealed class ListPage(Ui ui) : TabbedPage(ui)
 {
     /// <summary>The columns' names; those that sort are toggles.</summary>
-    public void Heads(Action<Ui> inside) => inside(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 496).Node));
+    public void Heads(Action<Ui> content) => content(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 496).Node));
 
     public Placed List<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 170, 496, 32);
 
     /// <summary>The panel at the right.</summary>
-    public Placed Detail(Action<Ui> inside)
+    public Placed Detail(Action<Ui> content)
     {
         var panel = Ui.Box(name: "Detail").AlongRight(432, 24, Top, AboveActions).On(Surface.Panel);
-        inside(new(panel.Node));
+        content(new(panel.Node));
         return panel;
     }
 }
@@ -95,17 +95,17 @@ public sealed class ListPage(Ui ui) : TabbedPage(ui)
 public sealed class SubjectPage(Ui ui) : Page(ui)
 {
     /// <summary>Stands free over a sun disc, 464 wide, down to the lower edge.</summary>
-    public void Subject(Action<Ui> inside) => inside(new(Ui.Box(name: "Subject").AlongLeft(464, 24, Top).Node));
+    public void Subject(Action<Ui> content) => content(new(Ui.Box(name: "Subject").AlongLeft(464, 24, Top).Node));
 
-    public Placed Stats(Action<Ui> inside) => Panel(inside, 404, Top, AboveActions, false);
+    public Placed Stats(Action<Ui> content) => Panel(content, 404, Top, AboveActions, false);
 
     /// <summary>Two panels share the height at the right edge.</summary>
-    public Placed Upper(Action<Ui> inside) => Panel(inside, 24, Top, 0, true);
-    public Placed Lower(Action<Ui> inside) => Panel(inside, 24, 0, AboveActions, true);
+    public Placed Upper(Action<Ui> content) => Panel(content, 24, Top, 0, true);
+    public Placed Lower(Action<Ui> content) => Panel(content, 24, 0, AboveActions, true);
 
-    private Placed Panel(Action<Ui> inside, float right, float top, float bottom, bool half)
+    private Placed Panel(Action<Ui> content, float right, float top, float bottom, bool half)
     {
-        var panel = Ui.Column(inside, 0, name: "Panel").Pad(24, 16, 24, 16).On(Surface.Panel);
+        var panel = Ui.Column(content, 0, name: "Panel").Pad(24, 16, 24, 16).On(Surface.Panel);
         if (!half) return panel.AlongRight(364, right, top, bottom);
 
         // Each takes its half of what lies between the top bar and the buttons, 16 apart.
@@ -128,22 +128,22 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
 
     private readonly Node?[] _halves = new Node?[2];
 
-    public Placed First(Action<Ui> inside) => Half(inside, 0);
-    public Placed Second(Action<Ui> inside) => Half(inside, 1);
+    public Placed First(Action<Ui> content) => Half(content, 0);
+    public Placed Second(Action<Ui> content) => Half(content, 1);
 
-    private Placed Half(Action<Ui> inside, int side)
+    private Placed Half(Action<Ui> content, int side)
     {
         var panel = Ui.Box(name: side == 0 ? "Car 01" : "Car 02").On(Surface.Panel);
         _halves[side] = panel.Node;
         MoveFoot(Foot);
-        inside(new(panel.Node));
+        content(new(panel.Node));
         return panel;
     }
 
     /// <summary>Leaves more or less room below the halves.</summary>
-    public void MoveFoot(float foot)
+    public void MoveFoot(float bottom)
     {
-        Foot = foot;
+        Foot = bottom;
         for (var side = 0; side < 2; side++)
         {
             if (_halves[side]?.Rect is not { } rect) continue;
@@ -154,27 +154,27 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
     }
 
     /// <summary>Cards of 148 by 176 along the foot; the chosen one stands 8 higher.</summary>
-    public Placed Strip(Action<Ui> inside) => Ui.Row(inside, 16, stretch: true, name: "Strip").AlongBottom(176, 24, 24, 268);
+    public Placed Strip(Action<Ui> content) => Ui.Row(content, 16, stretch: true, name: "Strip").AlongBottom(176, 24, 24, 268);
 }
 
 /// <summary>One lead offer and cards to buy.</summary>
 public sealed class ShopPage(Ui ui) : TabbedPage(ui)
 {
-    public Placed Lead(Action<Ui> inside)
+    public Placed Lead(Action<Ui> cards)
     {
         var panel = Ui.Box(name: "Lead").AlongLeft(512, 24, 140, 24).On(Surface.Panel);
-        inside(new(panel.Node));
+        cards(new(panel.Node));
         return panel;
     }
 
     /// <summary>Cards in two rows, or a few in one; they fill the page, and scroll sideways when there are more.</summary>
-    public Placed Cards(out ScrollView view, Action<Ui> inside)
+    public Placed Cards(out ScrollView view, Action<Ui> cards)
     {
         var area = Ui.ScrollRow(out view, _ => { }).Fill(552, 140, 0, 24);
         var content = view.Content;
         content.Get<HorizontalGroup>()!.Enabled = false;
         content.Add<TwoRows>();
-        inside(new(content));
+        cards(new(content));
         return area;
     }
 }
@@ -183,33 +183,33 @@ public sealed class ShopPage(Ui ui) : TabbedPage(ui)
 public sealed class ShowcasePage(Ui ui) : Page(ui)
 {
     /// <summary>Facts at the right, only as high as they need to be.</summary>
-    public Placed Facts(Action<Ui> inside) => Ui.Column(inside, 8, name: "Facts").Pad(24, 16, 24, 16).Fit().Right(24, Top, 344, 100).On(Surface.Panel);
+    public Placed Facts(Action<Ui> content) => Ui.Column(content, 8, name: "Facts").Pad(24, 16, 24, 16).Fit().Right(24, Top, 344, 100).On(Surface.Panel);
 
     /// <summary>Cards of 182 by 120 along the foot.</summary>
-    public Placed Strip(out ScrollView view, Action<Ui> inside) => Ui.ScrollRow(out view, inside).AlongBottom(120, 24, 24, 260);
+    public Placed Strip(out ScrollView view, Action<Ui> content) => Ui.ScrollRow(out view, content).AlongBottom(120, 24, 24, 260);
 }
 
 /// <summary>A page whose next item is large at the left, with the others behind it like cars on a starting grid.</summary>
 public sealed class LadderPage(Ui ui) : Page(ui)
 {
     /// <summary>Where the player stands: badge, bar, and a button at the right.</summary>
-    public Placed Standing(Action<Ui> inside) => Ui.Row(inside, 16, name: "Standing").AlongTop(64, 88, 24, 24);
+    public Placed Standing(Action<Ui> body) => Ui.Row(body, 16, name: "Standing").AlongTop(64, 88, 24, 24);
 
-    public Placed Next(Action<Ui> inside)
+    public Placed Next(Action<Ui> body)
     {
         var panel = Ui.Box(name: "Next").AlongLeft(396, 24, 176, 24).On(Surface.Panel);
-        inside(new(panel.Node));
+        body(new(panel.Node));
         return panel;
     }
 
     /// <summary>Slots in two lanes, the lower one set back.</summary>
-    public Placed Grid(out ScrollView view, Action<Ui> inside)
+    public Placed Grid(out ScrollView view, Action<Ui> body)
     {
         var area = Ui.ScrollRow(out view, _ => { }).Fill(444, 176, 0, 24);
         var content = view.Content;
         content.Get<HorizontalGroup>()!.Enabled = false;
         content.Add<GridSlots>();
-        inside(new(content));
+        body(new(content));
         return area;
     }
 }
@@ -218,7 +218,7 @@ public sealed class LadderPage(Ui ui) : Page(ui)
 public sealed class TablePage(Ui ui) : TabbedPage(ui)
 {
     /// <summary>The columns' names.</summary>
-    public void Heads(Action<Ui> inside) => inside(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 336).Node));
+    public void Heads(Action<Ui> content) => content(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 336).Node));
 
     public Placed Rows<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 168, 336, 24);
 
@@ -238,18 +238,18 @@ public sealed class ResultPage(Ui ui) : Page(ui)
         return placed;
     }
 
-    public Placed Head(Action<Ui> inside) => Ui.Row(inside, 12, name: "Head").At(24, 24, 500, 24);
+    public Placed Head(Action<Ui> content) => Ui.Row(content, 12, name: "Head").At(24, 24, 500, 24);
 
     /// <summary>Two strips of 92 for the drivers.</summary>
-    public Placed Drivers(Action<Ui> inside) => Ui.Column(inside, 8, Align.End, name: "Drivers").BottomLeft(24, 116, 496, 192);
+    public Placed Drivers(Action<Ui> content) => Ui.Column(content, 8, Align.End, name: "Drivers").BottomLeft(24, 116, 496, 192);
 
     /// <summary>What was earned, line by line.</summary>
-    public Placed Ledger(Action<Ui> inside) => Ui.Column(inside, 0, name: "Ledger").Pad(24, 16, 24, 24).Right(24, 24, 696, 336).On(Surface.Panel);
+    public Placed Ledger(Action<Ui> content) => Ui.Column(content, 0, name: "Ledger").Pad(24, 16, 24, 24).Right(24, 24, 696, 336).On(Surface.Panel);
 
-    public Placed Progress(Action<Ui> inside)
+    public Placed Progress(Action<Ui> content)
     {
         var panel = Ui.Box(name: "Progress").AlongRight(696, 24, 376, 116).On(Surface.Panel);
-        inside(new(panel.Node));
+        content(new(panel.Node));
         return panel;
     }
 }
@@ -357,7 +357,7 @@ public sealed class FormRows(Ui column)
 /// <summary>A page for waiting: the place at the left, and the current step above a progress bar at the bottom.</summary>
 public sealed class LoadingPage(Ui ui) : Page(ui)
 {
-    public void Place(Action<Ui> inside) => inside(new(Ui.Box(name: "Place").Fill(24, Top, 400, 130).Node));
+    public void Place(Action<Ui> content) => content(new(Ui.Box(name: "Place").Fill(24, Top, 400, 130).Node));
 
     public Placed Progress(out Bar bar)
     {
@@ -381,49 +381,49 @@ public sealed class RacePage(Ui ui) : Page(ui)
 {
     private const float Edge = 16;
 
-    public Placed Board(Action<Ui> inside)
+    public Placed Board(Action<Ui> content)
     {
         var board = Ui.Box(name: "Board").AlongLeft(232, Edge, Edge, Edge);
-        inside(new(board.Node));
+        content(new(board.Node));
         return board;
     }
 
     /// <summary>Lap and weather.</summary>
-    public Placed Head(Action<Ui> inside) => Ui.Row(inside, 16, name: "Head").At(264, Edge, 560, 48);
+    public Placed Head(Action<Ui> content) => Ui.Row(content, 16, name: "Head").At(264, Edge, 560, 48);
 
     /// <summary>Buttons of 48 at the top right.</summary>
-    public Placed Buttons(Action<Ui> inside) => Ui.Row(inside, 8, Align.End, name: "Buttons").Right(Edge, Edge, 400, 48);
+    public Placed Buttons(Action<Ui> content) => Ui.Row(content, 8, Align.End, name: "Buttons").Right(Edge, Edge, 400, 48);
 
     /// <summary>Race control stands centred over the view, as far as the feed at its left leaves room.</summary>
-    public void Control(Action<Ui> inside)
+    public void Control(Action<Ui> content)
     {
         var area = new Ui(Ui.Box(name: "RaceControl").AlongTop(300, 84, 308).Node);
-        inside(new(area.Column(_ => { }, 6).Share(.5f, 0, .5f, 1).Wide(448).Node));
+        content(new(area.Column(_ => { }, 6).Share(.5f, 0, .5f, 1).Wide(448).Node));
     }
 
     /// <summary>One console per car; they share the width beside the board.</summary>
-    public void Consoles(Action<Ui> inside) => inside(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongBottom(116, Edge, 264, Edge).Node));
+    public void Consoles(Action<Ui> content) => content(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongBottom(116, Edge, 264, Edge).Node));
 }
 
 /// <summary>The live scene fills the page; entries stand round it.</summary>
 public sealed class HubPage(Ui ui) : Page(ui)
 {
     /// <summary>Badge, name and progress at the top left.</summary>
-    public void Head(Action<Ui> inside) => inside(new(Ui.Row(_ => { }, 16, name: "Head").At(24, 16, 700, 56).Node));
+    public void Head(Action<Ui> content) => content(new(Ui.Row(_ => { }, 16, name: "Head").At(24, 16, 700, 56).Node));
 
-    public Placed Shortcuts(Action<Ui> inside) => Ui.Row(inside, 8, name: "Shortcuts").At(24, 96, 800, 48);
+    public Placed Shortcuts(Action<Ui> content) => Ui.Row(content, 8, name: "Shortcuts").At(24, 96, 800, 48);
 
     /// <summary>The main entry at the right; its picture gives way on low windows.</summary>
-    public Placed Entry(Action<Ui> inside)
+    public Placed Entry(Action<Ui> content)
     {
         var panel = Ui.Box(name: "Entry").AlongRight(352, 24, Top, 280).On(Surface.Panel);
-        inside(new(panel.Node));
+        content(new(panel.Node));
         return panel;
     }
 
     /// <summary>Three more entries of 70 below it.</summary>
-    public Placed Entries(Action<Ui> inside) => Ui.Column(inside, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240).On(Surface.Panel);
+    public Placed Entries(Action<Ui> content) => Ui.Column(content, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240).On(Surface.Panel);
 
     /// <summary>Tiles of 120 at the lower left.</summary>
-    public Placed Tiles(Action<Ui> inside) => Ui.Row(inside, 16, stretch: true, name: "Tiles").AlongBottom(120, 24, 24, 392);
+    public Placed Tiles(Action<Ui> content) => Ui.Row(content, 16, stretch: true, name: "Tiles").AlongBottom(120, 24, 24, 392);
 }

@@ -5,7 +5,7 @@ public sealed partial class Ui
     /// <summary>
     /// A dialog in which somebody speaks: head and shoulders are at the left, reaching above a low panel, with the words beside them.
     /// </summary>
-    public void Speech(float width, float height, out Speaker speaker, Action<DialogFrame> inside)
+    public void Speech(float width, float height, out Speaker speaker, Action<DialogFrame> content)
     {
         Speaker made = null!;
         Dialog(width, height, frame =>
@@ -13,7 +13,7 @@ public sealed partial class Ui
             frame.Panel.Add(out made).AlongLeft(Speaker.Width).IgnoreLayout();
             made.Node.MoveToBack();
             frame.Content.Node.Get<VerticalGroup>()!.PaddingLeft = Speaker.Width + 28;
-            inside(frame);
+            content(frame);
         });
         speaker = made;
     }
@@ -40,9 +40,9 @@ public sealed class Speaker : UIElement
         {
             frame.Add(out driverPortrait).BottomLeft((Width - Person) / 2, 0, Person, Person);
             frame.Add(out engineerPortrait).BottomLeft((Width - Person) / 2, 0, Person, Person).Hidden();
-            frame.Put<Graphic>("Foot", out var foot).AlongBottom(90);
-            foot.CatchesTouches = false;
-            foot.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink2.Alpha(0), Theme.Ink2.Alpha(.8f)));
+            frame.Put<Graphic>("Foot", out var bottom).AlongBottom(90);
+            bottom.CatchesTouches = false;
+            bottom.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2.Alpha(.8f)));
         }).Clipped(Theme.PanelCorner).Part(out Clip? clip);
         clip.Reach = new(0, Over, 0, 0);
         ui.Box(sign => sign.Put("Logo", out mediaLogo).Centre(150, 150)).Hidden().As(out mediaObject);

@@ -1,15 +1,15 @@
 
 public sealed partial class Ui
 {
-    /// <summary>One line in any cut; a key of the game's texts, or plain words.</summary>
-    public Placed Text(out Label label, string text, TextStyle cut, TextColour ink = TextColour.Bone, Align align = Align.Start)
+    /// <summary>One line in any text style; a key of the game's texts, or plain words.</summary>
+    public Placed Text(out Label label, string text, TextStyle style, TextColour colour = TextColour.Bone, Align align = Align.Start)
     {
         var placed = Put("Text", out label);
-        label.Style = cut;
-        label.Color = ink.Colour();
+        label.Style = style;
+        label.Color = colour.Colour();
         label.Horizontal = align;
         if (text.Length > 0) label.SetLocalisedText(text);
-        placed.Node.Rect.Height = cut.LineHeight;
+        placed.Node.Rect.Height = style.LineHeight;
         return placed;
     }
 
@@ -22,31 +22,31 @@ public sealed partial class Ui
     public Placed Heading(string text) => Heading(out _, text);
 
     /// <summary>Names and numbers in rows.</summary>
-    public Placed Name(out Label label, string text = "", TextColour ink = TextColour.Bone) => Text(out label, text, TextStyles.NameM, ink);
-    public Placed Name(string text, TextColour ink = TextColour.Bone) => Name(out _, text, ink);
+    public Placed Name(out Label label, string text = "", TextColour colour = TextColour.Bone) => Text(out label, text, TextStyles.NameM, colour);
+    public Placed Name(string text, TextColour colour = TextColour.Bone) => Name(out _, text, colour);
 
     /// <summary>A number at the end of its row.</summary>
-    public Placed Value(out Label label, string text = "", TextColour ink = TextColour.Bone) => Text(out label, text, TextStyles.NameM, ink, Align.End);
+    public Placed Value(out Label label, string text = "", TextColour colour = TextColour.Bone) => Text(out label, text, TextStyles.NameM, colour, Align.End);
     public Placed Value(string text) => Value(out _, text);
 
     /// <summary>One line of running text, such as the label of a value.</summary>
-    public Placed TextLine(out Label label, string text = "", TextColour ink = TextColour.Soft) => Text(out label, text, TextStyles.Text, ink);
-    public Placed TextLine(string text, TextColour ink = TextColour.Soft) => TextLine(out _, text, ink);
+    public Placed TextLine(out Label label, string text = "", TextColour colour = TextColour.Soft) => Text(out label, text, TextStyles.Text, colour);
+    public Placed TextLine(string text, TextColour colour = TextColour.Soft) => TextLine(out _, text, colour);
 
     /// <summary>Sentences that wrap.</summary>
-    public Placed Body(out Label label, string text = "", TextColour ink = TextColour.Soft)
+    public Placed Body(out Label label, string text = "", TextColour colour = TextColour.Soft)
     {
-        var placed = TextLine(out label, text, ink);
+        var placed = TextLine(out label, text, colour);
         label.Wrap = true;
         label.Vertical = Align.Start;
         Free(placed);
         return placed;
     }
-    public Placed Body(string text, TextColour ink = TextColour.Soft) => Body(out _, text, ink);
+    public Placed Body(string text, TextColour colour = TextColour.Soft) => Body(out _, text, colour);
 
     /// <summary>The second line of a row, captions, small facts.</summary>
-    public Placed Small(out Label label, string text = "", TextColour ink = TextColour.Soft) => Text(out label, text, TextStyles.Small, ink);
-    public Placed Small(string text, TextColour ink = TextColour.Soft) => Small(out _, text, ink);
+    public Placed Small(out Label label, string text = "", TextColour colour = TextColour.Soft) => Text(out label, text, TextStyles.Small, colour);
+    public Placed Small(string text, TextColour colour = TextColour.Soft) => Small(out _, text, colour);
 
     /// <summary>At most two on a screen.</summary>
     public Placed Numeral(out Label label) => Text(out label, "", TextStyles.Board);
@@ -57,22 +57,22 @@ public sealed partial class Ui
     /// <summary>Lets a column measure the text instead of taking one line's height.</summary>
     private static void Free(Placed placed) => placed.Node.Rect.Fill();
 
-    public Placed Icon(out Icon icon, string name = "", float size = 20, TextColour ink = TextColour.Bone)
+    public Placed Icon(out Icon icon, string name = "", float size = 20, TextColour colour = TextColour.Bone)
     {
         var placed = Put("Icon", out icon);
         icon.Name = name;
         icon.Size = size;
-        icon.Color = ink.Colour();
+        icon.Color = colour.Colour();
         return placed.Size(size, size);
     }
-    public Placed Icon(string name, float size = 20, TextColour ink = TextColour.Bone) => Icon(out _, name, size, ink);
+    public Placed Icon(string name, float size = 20, TextColour colour = TextColour.Bone) => Icon(out _, name, size, colour);
 
     /// <summary>Darkens the bottom of a picture, so that a name can be read in front of light clothes.</summary>
     public void NameShade()
     {
         Put<Graphic>("Shade", out var shade).AlongBottom(104);
         shade.CatchesTouches = false;
-        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink1.Alpha(0), Theme.Ink1.Alpha(.78f)));
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.78f)));
     }
 
     /// <summary>A country's flag, 30 by 21 or in the same proportions.</summary>

@@ -17,58 +17,58 @@ public sealed partial class Ui(Node node)
     // ---- Boxes ----
 
     /// <summary>A box whose elements have positions of their own.</summary>
-    public Placed Box(Action<Ui>? inside = null, string name = "Box")
+    public Placed Box(Action<Ui>? content = null, string name = "Box")
     {
         var child = new Node(name, Node);
         if (Node.Get<LayoutGroup>() == null) child.Rect.Fill();
-        inside?.Invoke(new Ui(child));
+        content?.Invoke(new Ui(child));
         return new(child);
     }
 
     /// <summary>Things side by side, each with its own height, round one middle line.</summary>
-    public Placed Row(Action<Ui> inside, float gap = Theme.Gap, Align along = Align.Start, bool stretch = false, string name = "Row")
+    public Placed Row(Action<Ui> content, float gap = Theme.Gap, Align along = Align.Start, bool stretch = false, string name = "Row")
     {
         var placed = Put<HorizontalGroup>(name, out var group);
         group.Spacing = gap;
         group.Along = along;
         group.Stretch = stretch;
         group.Across = Align.Centre;
-        inside(new Ui(placed.Node));
+        content(new Ui(placed.Node));
         return placed;
     }
 
     /// <summary>Things below each other, each as wide as the column.</summary>
-    public Placed Column(Action<Ui> inside, float gap = Theme.Gap, Align along = Align.Start, string name = "Column")
+    public Placed Column(Action<Ui> content, float gap = Theme.Gap, Align along = Align.Start, string name = "Column")
     {
         var placed = Put<VerticalGroup>(name, out var group);
         group.Spacing = gap;
         group.Along = along;
         group.Stretch = true;
-        inside(new Ui(placed.Node));
+        content(new Ui(placed.Node));
         return placed;
     }
 
-    public Placed Grid(Action<Ui> inside, float cellWidth, float cellHeight, int columns = 0, float gap = Theme.Space, bool stretch = false)
+    public Placed Grid(Action<Ui> content, float cellWidth, float cellHeight, int columns = 0, float gap = Theme.Space, bool stretch = false)
     {
         var placed = Put<GridGroup>("Grid", out var group);
         (group.CellWidth, group.CellHeight, group.Columns, group.Spacing, group.StretchCells) = (cellWidth, cellHeight, columns, gap, stretch);
-        inside(new Ui(placed.Node));
+        content(new Ui(placed.Node));
         return placed;
     }
 
     /// <summary>A column that scrolls, with its bar at the right edge.</summary>
-    public Placed Scroll(out ScrollView view, Action<Ui> inside, float gap = Theme.Gap)
+    public Placed Scroll(out ScrollView view, Action<Ui> content, float gap = Theme.Gap)
     {
         var placed = ScrollArea(out view);
         var column = view.Content.Add<VerticalGroup>();
         column.Spacing = gap;
         column.FitHeight = true;
-        inside(new Ui(view.Content));
+        content(new Ui(view.Content));
         return placed;
     }
 
     /// <summary>A row that scrolls sideways.</summary>
-    public Placed ScrollRow(out ScrollView view, Action<Ui> inside, float gap = Theme.Gap)
+    public Placed ScrollRow(out ScrollView view, Action<Ui> content, float gap = Theme.Gap)
     {
         var placed = Put("Scroll", out view);
         view.Horizontal = true;
@@ -79,7 +79,7 @@ public sealed partial class Ui(Node node)
         var row = view.Content.Add<HorizontalGroup>();
         row.Spacing = gap;
         row.FitWidth = true;
-        inside(new Ui(view.Content));
+        content(new Ui(view.Content));
         return placed;
     }
 
@@ -213,13 +213,13 @@ public readonly struct Placed(Node node)
     public Placed AlongRight(float width, float right = 0, float top = 0, float bottom = 0) { Node.Rect.AlongRight(width, right, top, bottom); return this; }
 
     /// <summary>
-    /// Places the element between these shares of its parent, from 0 to 1, with y pointing up. If <paramref name="foot"/> and
+    /// Places the element between these shares of its parent, from 0 to 1, with y pointing up. If <paramref name="bottom"/> and
     /// <paramref name="top"/> are equal, it gets a <paramref name="height"/> round that line, and is moved up by <paramref name="up"/>.
     /// </summary>
-    public Placed Share(float left, float foot, float right, float top, float height = 0, float up = 0, float padLeft = 0, float padRight = 0)
+    public Placed Share(float left, float bottom, float right, float top, float height = 0, float up = 0, float padLeft = 0, float padRight = 0)
     {
         var rect = Node.Rect;
-        (rect.AnchorMin, rect.AnchorMax, rect.Pivot) = (new(left, foot), new(right, top), new(.5f, .5f));
+        (rect.AnchorMin, rect.AnchorMax, rect.Pivot) = (new(left, bottom), new(right, top), new(.5f, .5f));
         rect.Position = new((padLeft - padRight) / 2, up);
         rect.SizeDelta = new(-padLeft - padRight, height);
         return this;
@@ -299,9 +299,9 @@ public abstract class UIElement : Component
 
 /// <summary>On a widget's field that its layout leaves empty, with the reason.</summary>
 [AttributeUsage(AttributeTargets.Field)]
-public sealed class NotBuiltAttribute(string why) : Attribute
+public sealed class NotBuiltAttribute(string reason) : Attribute
 {
-    public string Why { get; } = why;
+    public string Why { get; } = reason;
 }
 
 /// <summary>Keeps a scrollbar beside the view that it belongs to, or below one that scrolls sideways.</summary>
@@ -311,8 +311,8 @@ internal sealed class Follow : Component
 
     protected override void OnLateFrame()
     {
-        var place = Beside.Rect.PlaceInParent;
-        if (Node.Get<Scrollbar>()!.Axis == Axis.Vertical) Node.Rect.TopLeft(place.Right + 4, place.Top, 12, place.Height);
-        else Node.Rect.TopLeft(place.Left, place.Bottom + 4, place.Width, 12);
+        var bounds = Beside.Rect.PlaceInParent;
+        if (Node.Get<Scrollbar>()!.Axis == Axis.Vertical) Node.Rect.TopLeft(bounds.Right + 4, bounds.Top, 12, bounds.Height);
+        else Node.Rect.TopLeft(bounds.Left, bounds.Bottom + 4, bounds.Width, 12);
     }
 }

@@ -22,8 +22,8 @@ public class MaskedImageColors : Graphic
         if (partTexture == null || partMask == null) return;
         canvas.SaveLayer();
         partTexture.Draw(canvas, rect, Color);
-        using var cut = new SKPaint { BlendMode = SKBlendMode.DstIn };
-        canvas.SaveLayer(cut);
+        using var mask = new SKPaint { BlendMode = SKBlendMode.DstIn };
+        canvas.SaveLayer(mask);
         partMask.Draw(canvas, rect, SKColors.White);
         canvas.Restore();
         canvas.Restore();

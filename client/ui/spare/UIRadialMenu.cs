@@ -76,8 +76,8 @@ public class UIRadialButton : UIElement
         var middle = mTargetPanel.Node.Rect.Size / 2;
         return mTargetSelectables.Where(option => option.Node.Active).MinBy(option =>
         {
-            var place = option.Node.Rect.PlaceInParent;
-            return Vector2.Distance(from, new Vector2(place.MidX, place.MidY) - middle);
+            var bounds = option.Node.Rect.PlaceInParent;
+            return Vector2.Distance(from, new Vector2(bounds.MidX, bounds.MidY) - middle);
         });
     }
 }
@@ -109,7 +109,7 @@ public class UIRadialSubButton : UIElement
         ui.Node.Rect.Size = new(40, 40);
         ui.Put("Disc", out _disc).Fill();
         _disc.Painter = (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, _disc.Color);
-        _disc.Color = Theme.Ink4;
+        _disc.Color = Theme.Dark4;
         ui.Icon(out icon, "neutral", 22).Centre(22, 22);
     }
 
@@ -121,7 +121,7 @@ public class UIRadialSubButton : UIElement
         (_disc.Color, icon.Color) = (Theme.Bone, Theme.OnBone);
     }
 
-    public virtual void OnButtonDeselected() => (_disc.Color, icon.Color) = (Theme.Ink4, Theme.Bone);
+    public virtual void OnButtonDeselected() => (_disc.Color, icon.Color) = (Theme.Dark4, Theme.Bone);
     public virtual void OnButtonClick() => OnButtonDeselected();
 }
 
@@ -153,15 +153,15 @@ public class UISessionHUDOrdersPanel : UIRadialPanel
         foreach (var button in buttons) button.SetActive(mode == Mode.None || button.mode == mode);
     }
 
-    private void Say(string key)
+    private void SetText(string key)
     {
         foreach (var title in titles) title.SetLocalisedText(key);
     }
 
-    public void SetTitle() => Say(TitleKeys[(int)mMode]);
-    public void SetEngineMode(EngineMode mode) => Say(SimLocalisation.GetEningeModeID(mode));
-    public void SetDrivingStyle(DrivingStyle style) => Say(SimLocalisation.GetDrivingStyleID(style));
-    public void SetTeamOrder(bool letsTeamMateBy) => Say(letsTeamMateBy ? Texts.TeamOrderLetThrough : Texts.TeamOrderRace);
+    public void SetTitle() => SetText(TitleKeys[(int)mMode]);
+    public void SetEngineMode(EngineMode mode) => SetText(SimLocalisation.GetEningeModeID(mode));
+    public void SetDrivingStyle(DrivingStyle style) => SetText(SimLocalisation.GetDrivingStyleID(style));
+    public void SetTeamOrder(bool letsTeamMateBy) => SetText(letsTeamMateBy ? Texts.TeamOrderLetThrough : Texts.TeamOrderRace);
     public void OnButtonDeselected() => SetMode(Mode.None, false);
 }
 
@@ -211,7 +211,7 @@ public class UISessionHUDSecondaryRolloverButton : UIRadialSubButton
 }
 
 /// <summary>A ring whose title names the option under the pointer or, without one, asks for a choice.</summary>
-public abstract class UIModeRollover<TMode>(TMode usual, string question) : UIRadialPanel where TMode : struct, Enum
+public abstract class UIModeRollover<TMode>(TMode defaultMode, string question) : UIRadialPanel where TMode : struct, Enum
 {
     public Label header;
     public TMode mModeSelected { get; private set; }
@@ -229,7 +229,7 @@ public abstract class UIModeRollover<TMode>(TMode usual, string question) : UIRa
 
     public void SetNoModeSelected()
     {
-        mModeSelected = usual;
+        mModeSelected = defaultMode;
         header.SetLocalisedText(question);
     }
 
@@ -251,9 +251,9 @@ public class UIEngineModeRollover() : UIModeRollover<EngineMode>(EngineMode.Low,
 }
 
 /// <summary>An option on a <see cref="UIModeRollover{TMode}"/>.</summary>
-public abstract class UIModeButton<TMode>(TMode usual) : UIRadialSubButton where TMode : struct, Enum
+public abstract class UIModeButton<TMode>(TMode defaultMode) : UIRadialSubButton where TMode : struct, Enum
 {
-    public TMode mode = usual;
+    public TMode mode = defaultMode;
     private UIModeRollover<TMode> mRollover = null!;
 
     public void OnAwake(UIModeRollover<TMode> rollover) => mRollover = rollover;

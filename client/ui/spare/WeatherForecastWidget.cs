@@ -29,7 +29,7 @@ public class WeatherForecastWidget : UIElement
     /// <summary>Draws for which water each kind of tyre is best, from dry at the left to very wet at the right.</summary>
     private static void PaintBands(SKCanvas canvas, SKRect rect)
     {
-        canvas.Fill(rect, Theme.Ink0, 3);
+        canvas.Fill(rect, Theme.Dark0, 3);
         foreach (var tread in new[] { Tread.Slick, Tread.LightTread, Tread.HeavyTread })
         {
             var (from, to) = TyrePerformanceUtility.GetBestWater(tread);

@@ -148,10 +148,10 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
     {
         var level = new float[buses.Frames];
         Array.Fill(level, 1);
-        var least = MathF.Pow(10, -piece.Duck / 20);
+        var min = MathF.Pow(10, -piece.Duck / 20);
         foreach (var kick in kicks)
             for (int n = Math.Max(0, (int)(kick * Rate)), k = 0; n < level.Length && k < Rate * .5f; n++, k++)
-                level[n] = Math.Min(level[n], 1 - (1 - least) * MathF.Exp(-k / (Rate * .09f)) * Math.Min(1, k / 240f));
+                level[n] = Math.Min(level[n], 1 - (1 - min) * MathF.Exp(-k / (Rate * .09f)) * Math.Min(1, k / 240f));
         foreach (var bus in new[] { buses.Dry, buses.Room, buses.Echo })
             for (var i = 0; i < bus.Length; i++) bus[i] *= level[i / 2];
     }
@@ -198,7 +198,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
             {
                 var inBar = beat % piece.BeatsInBar;
                 var accent = inBar == 0 ? 1 : inBar == MathF.Floor(inBar) ? .9f : .78f;
-                notes.Add(new(Stray(start + beat * piece.Beat), length * piece.Beat * .96f, Curve.Number(parts[0]), Human(accent) * strength, voice));
+                notes.Add(new(HumaniseTime(start + beat * piece.Beat), length * piece.Beat * .96f, Curve.Number(parts[0]), HumaniseStrength(accent) * strength, voice));
             }
             beat += length;
         }
@@ -219,7 +219,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
                 >= '1' and <= '4' => [chord[step - '0']],
                 _ => [chord[step - '4'] * 2],
             };
-            var now = voice == "bass" ? at : Stray(at);
+            var now = voice == "bass" ? at : HumaniseTime(at);
             // The track's last notes end where these begin.
             for (var i = notes.Count - 1; i >= first && notes[i].Length == 0; i--) notes[i] = notes[i] with { Length = Math.Max(.05f, now - notes[i].At) };
             foreach (var pitch in pitches) notes.Add(new(now, 0, pitch, accent * strength, voice));
@@ -232,7 +232,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
     {
         foreach (var (lane, steps) in lanes.Split('/').Index())
             Step(steps, bars, start, (step, _, at, accent) =>
-                notes.Add(new(lane == 0 ? at : Stray(at), 0, 0, accent * strength * (step == 'o' ? .5f : 1), Kit[lane])));
+                notes.Add(new(lane == 0 ? at : HumaniseTime(at), 0, 0, accent * strength * (step == 'o' ? .5f : 1), Kit[lane])));
     }
 
     private void Step(string steps, int bars, float start, Action<char, int, float, float> play)
@@ -244,10 +244,10 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
             if (step == '.') continue;
             var accent = i % perBar == 0 ? 1 : i % 4 == 0 ? .92f : i % 2 == 0 ? .82f : .7f;
             var late = i % 2 == 1 ? (piece.Swing - .5f) / 2 : 0;
-            play(step, i / perBar, start + (i / 4f + late) * piece.Beat, Human(accent));
+            play(step, i / perBar, start + (i / 4f + late) * piece.Beat, HumaniseStrength(accent));
         }
     }
 
-    private float Stray(float at) => Math.Max(0, at + .004f * (2 * _random.NextSingle() - 1));
-    private float Human(float strength) => strength * (1 + .07f * (2 * _random.NextSingle() - 1));
+    private float HumaniseTime(float at) => Math.Max(0, at + .004f * (2 * _random.NextSingle() - 1));
+    private float HumaniseStrength(float strength) => strength * (1 + .07f * (2 * _random.NextSingle() - 1));
 }

@@ -158,14 +158,14 @@ public static class Loudness
     public static float OfMoment(ReadOnlySpan<float> samples)
     {
         var parts = Weighted(samples, SoundClip.Rate / 50);
-        var most = 0.0;
+        var max = 0.0;
         for (var i = 0; i < parts.Length; i++)
         {
             var sum = 0.0;
             for (var k = i; k < Math.Min(i + 5, parts.Length); k++) sum += parts[k];
-            most = Math.Max(most, sum / 5);
+            max = Math.Max(max, sum / 5);
         }
-        return ToLufs(most);
+        return ToLufs(max);
     }
 
     /// <summary>Over its whole length, without the silences: for music and loops.</summary>

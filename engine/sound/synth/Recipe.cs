@@ -15,16 +15,16 @@ internal sealed class Layer
     public bool Has(string key) => _keys.ContainsKey(key);
 
     /// <summary>The key's text; where each take has its own, that of this take.</summary>
-    public string Text(string key, string otherwise = "")
+    public string Text(string key, string fallback = "")
     {
-        if (!_keys.TryGetValue(key, out var text)) return otherwise;
+        if (!_keys.TryGetValue(key, out var text)) return fallback;
         if (!text.Contains(';')) return text;
         var takes = text.Split(';');
         return takes[_take % takes.Length];
     }
 
-    public float Number(string key, float otherwise) => Has(key) ? Curve.Number(Text(key)) : otherwise;
-    public Curve Glide(string key, float otherwise, float whole) => Has(key) ? Curve.Parse(Text(key), whole) : otherwise;
+    public float Number(string key, float fallback) => Has(key) ? Curve.Number(Text(key)) : fallback;
+    public Curve Glide(string key, float fallback, float whole) => Has(key) ? Curve.Parse(Text(key), whole) : fallback;
 
     /// <summary>Two numbers: <c>rate/depth</c>.</summary>
     public (float First, float Second) Pair(string key)

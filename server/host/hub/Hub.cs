@@ -29,11 +29,11 @@ public sealed record PlayerLocation((string Code, RSPGroupData State)? Room, Mat
 public sealed class Hub
 {
     private const double ReportEvery = 5, ForgottenAfter = 60, LongestGoodbye = 60;
-    private const int MostCallers = 10_000;
+    private const int MaxCallers = 10_000;
 
     private readonly MatchServer _server;
     private readonly MatchServerOptions _options;
-    private readonly DatagramSocket _wire;
+    private readonly DatagramSocket _socket;
     private readonly string _instance = Convert.ToHexString(RandomNumberGenerator.GetBytes(8));
     private readonly Dictionary<long, PlayerSession> _sessions = [];
     private readonly Dictionary<string, PlayerSession> _byPlayer = [];
@@ -48,10 +48,10 @@ public sealed class Hub
     private readonly List<IHubService> _services;
     private double _reported;
 
-    internal Hub(MatchServer server, MatchServerOptions options, DatagramSocket wire, ServerKey key)
+    internal Hub(MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKey key)
     {
-        (_server, _options, _wire) = (server, options, wire);
-        _logins = new(this, server, options, wire, key);
+        (_server, _options, _socket) = (server, options, socket);
+        _logins = new(this, server, options, socket, key);
         _queue = new(this, server, options);
         _lobbies = new(this, server, options);
         // The rooms come first: while a room's race is being set up, its players ping like those in the queue, which doesn't know them.
@@ -78,7 +78,7 @@ public sealed class Hub
 
     public void Update()
     {
-        while (_wire.TryTake(out var bytes, out var from)) Receive(bytes, from);
+        while (_socket.TryTake(out var bytes, out var from)) Receive(bytes, from);
         var now = _server.Now;
         _logins.Update(now);
         foreach (var service in _services) service.Update(now);
@@ -166,9 +166,9 @@ public sealed class Hub
     /// </summary>
     private bool IsModest(IPAddress who)
     {
-        if (_callers.Count >= MostCallers) _callers.Clear();
-        if (!_callers.TryGetValue(who, out var allowance)) _callers[who] = allowance = new(100, 200);
-        return allowance.Take(_server.Now);
+        if (_callers.Count >= MaxCallers) _callers.Clear();
+        if (!_callers.TryGetValue(who, out var bucket)) _callers[who] = bucket = new(100, 200);
+        return bucket.Take(_server.Now);
     }
 
     /// <summary>Answers somebody who isn't logged in. The number of answers is limited, because the sender's address may be forged.</summary>
@@ -179,7 +179,7 @@ public sealed class Hub
 
     /// <summary>Sends a message without encryption.</summary>
     internal void Say(IPEndPoint who, MessageType type, NetworkPacketMessage message) =>
-        _wire.Send(new ServerPacket(ServerPacketEncryptionMode.None, ServerPacket.BodyOf(type, Serializer.Serialize(message))).toBytes(), who);
+        _socket.Send(new ServerPacket(ServerPacketEncryptionMode.None, ServerPacket.BodyOf(type, Serializer.Serialize(message))).toBytes(), who);
 
     // ---- Sessions and matches ----
 

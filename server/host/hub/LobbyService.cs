@@ -12,7 +12,7 @@ namespace MatchServer;
 internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptions options) : IHubService
 {
     private const int WrongCodes = 5, ChatLines = 6, FewestStarters = 2;
-    private const double Countdown = 15, EmptyFor = 60, ReturnsWithin = 300, PauseForGuessers = 60, TellsEvery = 0.1, HostsSilently = 30;
+    private const double Countdown = 15, EmptyFor = 60, ReturnsWithin = 300, PauseForGuessers = 60, UpdateInterval = 0.1, HostsSilently = 30;
 
     private readonly Dictionary<string, Lobby> _byCode = [], _byPlayer = [];
     private readonly Dictionary<string, (int Count, double Since)> _wrongCodes = [];
@@ -53,7 +53,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         {
             case MessageType.GROUP_command_CreateGroup: Create(session); return true;
             case MessageType.GROUP_command_JoinGroup: Join(session, packet.ReadBody<ORDJoinGroup>().groupUniqueCode ?? ""); return true;
-            case MessageType.GROUP_PING: HearPing(session, packet.ReadBody<PINGGroup>()); return true;
+            case MessageType.GROUP_PING: HandlePing(session, packet.ReadBody<PINGGroup>()); return true;
             case MessageType.GROUP_command_LeaveLobby:
                 if (OwnLobby(session, packet.ReadBody<ORDLeaveGroupLobby>().groupID) is { } left) Remove(left, session.PlayerId);
                 Answer(session, MessageType.GROUP_response_LeaveLobby, new RSPLeaveGroupLobby());
@@ -93,10 +93,10 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     private void SetOptions(PlayerSession session, ORDLobbyOptionsGroup order)
     {
-        if (HostedLobby(session, order.groupID) is { } room && order.options is { } wish && float.IsFinite(wish.performanceNormalized))
+        if (HostedLobby(session, order.groupID) is { } room && order.options is { } options && float.IsFinite(options.performanceNormalized))
         {
-            wish.performanceNormalized = Math.Clamp(wish.performanceNormalized, 0, wish.performanceEnabled ? 1 : PWFLobbyOptions.performanceMaxRange);
-            (room.Options, room.HasChanges) = (wish, true);
+            options.performanceNormalized = Math.Clamp(options.performanceNormalized, 0, options.performanceEnabled ? 1 : PWFLobbyOptions.performanceMaxRange);
+            (room.Options, room.HasChanges) = (options, true);
         }
         session.Send(MessageType.GROUP_response_LobbyOptions, new NetworkMessage(NetworkMessage.empty));
     }
@@ -194,7 +194,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             return;
         }
         var lobby = Find(player, code);
-        if (WhyNot(lobby, player) is { } reason)
+        if (JoinError(lobby, player) is { } reason)
         {
             Reply(reason);
             return;
@@ -202,7 +202,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         Enter(session, code, (pass, failure) =>
         {
             // Somebody else may have taken the last place meanwhile.
-            var why = pass != null ? WhyNot(_byCode.GetValueOrDefault(code), player)
+            var why = pass != null ? JoinError(_byCode.GetValueOrDefault(code), player)
                 : failure == null ? RSPJoinGroupStatus.Failed_PlayfabError : RSPJoinGroupStatus.Failed_ServerInternalError;
             if (why != null)
             {
@@ -231,7 +231,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         return null;
     }
 
-    private RSPJoinGroupStatus? WhyNot(Lobby? lobby, string player) => lobby switch
+    private RSPJoinGroupStatus? JoinError(Lobby? lobby, string player) => lobby switch
     {
         null => RSPJoinGroupStatus.Failed_GroupNotFound,
         _ when lobby.Banned.Contains(player) => RSPJoinGroupStatus.Failed_Banned,
@@ -268,20 +268,20 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         if (HostedLobby(host, id) is not { } lobby || player == null || player == host.PlayerId || lobby.Find(player) == null) return;
         (forGood ? lobby.Banned : lobby.Kicked).Add(player);
         Remove(lobby, player);
-        if (hub.Find(player) is { } session && !IsBusy(player)) TellOfEnd(lobby, session);
+        if (hub.Find(player) is { } session && !IsBusy(player)) SendEnd(lobby, session);
     }
 
-    private static void TellOfEnd(Lobby lobby, PlayerSession session) => session.Send(
+    private static void SendEnd(Lobby lobby, PlayerSession session) => session.Send(
         lobby.Banned.Contains(session.PlayerId) ? MessageType.GROUP_response_Banned : MessageType.GROUP_response_Kicked, new NetworkMessage(NetworkMessage.empty));
 
     // ---- In the room ----
 
-    private void HearPing(PlayerSession session, PINGGroup ping)
+    private void HandlePing(PlayerSession session, PINGGroup ping)
     {
         var player = session.PlayerId;
         if (OwnLobby(session, ping.groupID) is not { } lobby)
         {
-            if (_byCode.Values.FirstOrDefault(other => other.Id == ping.groupID) is { } left && (left.Banned.Contains(player) || left.Kicked.Contains(player))) TellOfEnd(left, session);
+            if (_byCode.Values.FirstOrDefault(other => other.Id == ping.groupID) is { } left && (left.Banned.Contains(player) || left.Kicked.Contains(player))) SendEnd(left, session);
             // By logging in anew the game learns that the room is gone.
             else session.Send(MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
             return;
@@ -358,7 +358,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     public void Update(double now)
     {
         if (now < _next) return;
-        _next = now + TellsEvery / 2;
+        _next = now + UpdateInterval / 2;
         foreach (var lobby in _byCode.Values.ToArray()) Update(lobby, now);
         if (_wrongCodes.Count > 1000)
             foreach (var (player, _) in _wrongCodes.Where(entry => now - entry.Value.Since > PauseForGuessers).ToArray()) _wrongCodes.Remove(player);
@@ -370,7 +370,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         {
             case GroupState.Queue:
                 lobby.Starters = [.. lobby.Starters.Where(lobby.Members.Contains)];
-                if (!MayStart(lobby.Starters) || server.IsRetiring) CallOff(lobby);
+                if (!MayStart(lobby.Starters) || server.IsRetiring) CancelStart(lobby);
                 // The last race's result has to be stored first, because the next match takes its place.
                 else if (now >= lobby.Start && !Array.Exists(lobby.Starters, member => hub.MatchOf(member.Player) is { IsOver: false })) Open(lobby);
                 break;
@@ -382,7 +382,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                     member.IsOut &= hub.Find(member.Player) is { } session && now - session.LastHeard < LobbyMember.SilentAfter;
                 }
                 (lobby.Alive, lobby.Match) = (now, null);
-                CallOff(lobby);
+                CancelStart(lobby);
                 break;
         }
         if (lobby.State is GroupState.Lobby && now - lobby.Alive > (lobby.Members.Exists(member => member.IsOut) ? ReturnsWithin : EmptyFor))
@@ -399,12 +399,12 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             lobby.Members.Insert(0, host);
             lobby.HasChanges = true;
         }
-        if (lobby is { HasChanges: false, HasNewChat: false } || now - lobby.Told < TellsEvery) return;
-        Tell(lobby, now);
+        if (lobby is { HasChanges: false, HasNewChat: false } || now - lobby.Told < UpdateInterval) return;
+        SendUpdate(lobby, now);
     }
 
     /// <summary>Sends the members what is new at once, instead of waiting until they ask.</summary>
-    private void Tell(Lobby lobby, double now)
+    private void SendUpdate(Lobby lobby, double now)
     {
         foreach (var member in lobby.Members)
         {
@@ -415,20 +415,20 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         (lobby.HasChanges, lobby.HasNewChat, lobby.Told) = (false, false, now);
     }
 
-    private static void CallOff(Lobby lobby) => (lobby.State, lobby.Start, lobby.Starters, lobby.HasChanges) = (GroupState.Lobby, -1, [], true);
+    private static void CancelStart(Lobby lobby) => (lobby.State, lobby.Start, lobby.Starters, lobby.HasChanges) = (GroupState.Lobby, -1, [], true);
 
     private void Open(Lobby lobby)
     {
         lobby.State = GroupState.InQueue;
-        var wish = new MatchCriteria(GameModes.PlayWithFriends, lobby.Starters[0].Pass.Series, -1, -1) { Lobby = new(lobby.Race, lobby.Options) };
+        var criteria = new MatchCriteria(GameModes.PlayWithFriends, lobby.Starters[0].Pass.Series, -1, -1) { Lobby = new(lobby.Race, lobby.Options) };
         var starters = lobby.Starters;
         string[] players = [.. starters.Select(member => member.Player)];
-        server.RunInBackground(() => Match.Open(server, hub, options, wish, players), (match, failure) =>
+        server.RunInBackground(() => Match.Open(server, hub, options, criteria, players), (match, failure) =>
         {
             if (match == null)
             {
                 server.Log($"A race with friends couldn't be started: {failure}");
-                CallOff(lobby);
+                CancelStart(lobby);
                 return;
             }
             hub.Start(match);

@@ -10,9 +10,9 @@ namespace MatchServer;
 /// only a limited number may wait for it. While many wait, an address that has sent worthless
 /// requests is heard only twice a second. If the server is full, players wait in a queue.
 /// </summary>
-internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions options, DatagramSocket wire, ServerKey key)
+internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKey key)
 {
-    private const int MostAtOnce = 1000, MostSuspects = 10_000, Many = 50;
+    private const int MaxAtOnce = 1000, MaxSuspects = 10_000, Many = 50;
     private const double WaiterForgottenAfter = 30;
 
     /// <summary>
@@ -41,8 +41,8 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
 
     public void Receive(byte[] request, IPEndPoint from)
     {
-        if (request.Length < 16 || _opening.Count >= MostAtOnce || _opening.Contains(from)
-            || _opening.Count > Many && _suspects.TryGetValue(from.Address, out var allowance) && !allowance.Take(server.Now)) return;
+        if (request.Length < 16 || _opening.Count >= MaxAtOnce || _opening.Contains(from)
+            || _opening.Count > Many && _suspects.TryGetValue(from.Address, out var bucket) && !bucket.Take(server.Now)) return;
         var mark = UsedRequests.MarkOf(request);
         if (_used.Contains(mark)) return;
         _opening.Add(from);
@@ -80,7 +80,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
 
     private void Suspect(IPEndPoint from)
     {
-        if (_suspects.Count >= MostSuspects) _suspects.Clear();
+        if (_suspects.Count >= MaxSuspects) _suspects.Clear();
         _suspects.TryAdd(from.Address, new(2, 2));
     }
 
@@ -124,7 +124,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         // If the same request comes again, its answer was lost, and the session stays as it is.
         var session = hub.Find(request.playfabID);
         if (session == null || !session.Address.Equals(from) || !session.HasKey(request.authCode))
-            hub.Add(session = new(NewId(), request.playfabID, request.authCode, from, wire));
+            hub.Add(session = new(NewId(), request.playfabID, request.authCode, from, socket));
         var status = hub.MatchOf(request.playfabID) is { IsOver: false } ? RSPAuthSuccessStatus.MatchInProgress
             : hub.IsInQueue(request.playfabID) ? RSPAuthSuccessStatus.AlreadyInQueue : RSPAuthSuccessStatus.Successfull;
         hub.Say(from, MessageType.AUTH_response_Success, NetworkMessage.Of(new RSPAuthRequestSuccess
@@ -147,7 +147,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         if (place < 0) return;
         _waiters[place].Heard = server.Now;
         var waiter = _waiters[place];
-        new PlayerSession(ticket, waiter.Guest.Request.playfabID, waiter.Guest.Request.authCode, from, wire)
+        new PlayerSession(ticket, waiter.Guest.Request.playfabID, waiter.Guest.Request.authCode, from, socket)
             .Send(MessageType.HUB_response_LoginQueue, NetworkMessage.Of(new RSPLoginQueue { queuePosition = place + 1 }));
     }
 

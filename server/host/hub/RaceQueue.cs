@@ -71,19 +71,19 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         else if (Contains(player)) Answer(session, RSPQueueJoinStatus.AlreadyInQueue);
         else if (!Enum.IsDefined((GameModes)order.gameMode)) Answer(session, RSPQueueJoinStatus.InvalidGameMode);
         else if (_asking.Add(player))
-            server.RunInBackground(() => options.Backend.GetWish(player, (GameModes)order.gameMode), (wish, failure) =>
+            server.RunInBackground(() => options.Backend.GetCriteria(player, (GameModes)order.gameMode), (criteria, failure) =>
             {
                 // The player may have cancelled in the meantime.
                 if (!_asking.Remove(player)) return;
                 if (failure != null) Answer(session, RSPQueueJoinStatus.InternalServerError);
-                else if (wish == null) Answer(session, RSPQueueJoinStatus.InvalidGameModeSettings);
-                else if (!Contains(player) && hub.Find(player) == session) Add(session, wish);
+                else if (criteria == null) Answer(session, RSPQueueJoinStatus.InvalidGameModeSettings);
+                else if (!Contains(player) && hub.Find(player) == session) Add(session, criteria);
             });
     }
 
-    private void Add(PlayerSession session, MatchCriteria wish)
+    private void Add(PlayerSession session, MatchCriteria criteria)
     {
-        if (!_groups.TryGetValue(wish, out var group)) _groups[wish] = group = new() { First = server.Now };
+        if (!_groups.TryGetValue(criteria, out var group)) _groups[criteria] = group = new() { First = server.Now };
         group.Players.Add(session);
         (group.Last, group.IsAlone) = (server.Now, false);
         Answer(session, RSPQueueJoinStatus.Successfull);
@@ -118,7 +118,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
             _groups.Clear();
             return;
         }
-        foreach (var (wish, group) in _groups.ToArray())
+        foreach (var (criteria, group) in _groups.ToArray())
         {
             group.Players.RemoveAll(player => now - player.LastHeard > LostAfter);
             var present = group.Players.FindAll(player => now - player.LastHeard < SilentAfter);
@@ -127,17 +127,17 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
             // Shared out evenly: else the eleventh would race alone.
             var races = (present.Count + Places - 1) / Places;
             if (isDue)
-                foreach (var players in present.Chunk((present.Count + races - 1) / races)) Open(wish, group, [.. players]);
-            if (group.Players.Count == 0) _groups.Remove(wish);
+                foreach (var players in present.Chunk((present.Count + races - 1) / races)) Open(criteria, group, [.. players]);
+            if (group.Players.Count == 0) _groups.Remove(criteria);
         }
     }
 
-    private void Open(MatchCriteria wish, Group group, List<PlayerSession> players)
+    private void Open(MatchCriteria criteria, Group group, List<PlayerSession> players)
     {
         group.Players.RemoveAll(players.Contains);
         string[] ids = [.. players.Select(player => player.PlayerId)];
         _opening.UnionWith(ids);
-        server.RunInBackground(() => Match.Open(server, hub, options, wish, ids), (match, failure) =>
+        server.RunInBackground(() => Match.Open(server, hub, options, criteria, ids), (match, failure) =>
         {
             _opening.ExceptWith(ids);
             if (match == null) server.Log($"A race couldn't be started: {failure}");

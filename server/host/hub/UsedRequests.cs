@@ -10,17 +10,17 @@ namespace MatchServer;
 /// </summary>
 internal sealed class UsedRequests
 {
-    private const int Most = 100_000, Size = 16;
+    private const int Max = 100_000, Size = 16;
 
     private readonly string? _file;
-    private readonly Action<string> _note;
+    private readonly Action<string> _report;
     private readonly Lock _writing = new();
     private HashSet<UInt128> _latest = [], _before = [];
 
     /// <param name="folder">The folder of the server's key; null if every run makes a new key.</param>
     public UsedRequests(string? folder, Action<string> note)
     {
-        (_file, _note) = (folder == null ? null : Path.Combine(folder, "matchserver.logins"), note);
+        (_file, _report) = (folder == null ? null : Path.Combine(folder, "matchserver.logins"), note);
         if (_file != null && File.Exists(_file)) _before = [.. MemoryMarshal.Cast<byte, UInt128>(File.ReadAllBytes(_file))];
     }
 
@@ -32,7 +32,7 @@ internal sealed class UsedRequests
     public bool Add(UInt128 mark)
     {
         if (Contains(mark)) return false;
-        if (_latest.Count >= Most) (_before, _latest) = (_latest, []);
+        if (_latest.Count >= Max) (_before, _latest) = (_latest, []);
         _latest.Add(mark);
         return true;
     }
@@ -51,9 +51,9 @@ internal sealed class UsedRequests
                 using var file = new FileStream(_file, FileMode.OpenOrCreate);
                 // A crash may have left half a mark at the end.
                 var end = file.Length / Size * Size;
-                if (end >= 2 * Most * Size)
+                if (end >= 2 * Max * Size)
                 {
-                    var latest = new byte[Most * Size];
+                    var latest = new byte[Max * Size];
                     file.Position = end - latest.Length;
                     file.ReadExactly(latest);
                     file.Position = 0;
@@ -67,7 +67,7 @@ internal sealed class UsedRequests
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
             // Players can log in even if the disk is full.
-            _note($"The list of used logins can't be saved, so it will be lost at the next restart: {error.Message}");
+            _report($"The list of used logins can't be saved, so it will be lost at the next restart: {error.Message}");
         }
     }
 }

@@ -91,18 +91,18 @@ public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : A
     private readonly Tracker mTracker = new();
     private readonly Dictionary<int, Tracker> mTrackers = [];
 
-    private Tracker Of(int? key, object?[] data)
+    private Tracker TrackerOf(int? key, object?[] data)
     {
         var tracker = key is not { } known ? mTracker : mTrackers.TryGetValue(known, out var old) ? old : mTrackers[known] = new();
         if (data.Length > 0) tracker.Data = data;
         return tracker;
     }
 
-    public void Set(double inValue, int? inKey = null, params object?[] inData) => Of(inKey, inData).Value = inValue;
+    public void Set(double inValue, int? inKey = null, params object?[] inData) => TrackerOf(inKey, inData).Value = inValue;
 
     public void Add(double inValue, int? inKey = null, params object?[] inData)
     {
-        var tracker = Of(inKey, inData);
+        var tracker = TrackerOf(inKey, inData);
         (tracker.Value, tracker.Counter) = (tracker.Value + inValue, tracker.Counter + 1);
     }
 

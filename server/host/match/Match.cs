@@ -51,7 +51,7 @@ public sealed class Match
 {
     private enum Stage { Loading, Setup, Grid, Race, Over, Closing, Gone }
 
-    private sealed class Place(int team, string player)
+    private sealed class Seat(int team, string player)
     {
         public int Team => team;
         public string Player => player;
@@ -68,7 +68,7 @@ public sealed class Match
     private readonly Simulation _race = new();
     private readonly SimContext _context;
     private readonly MessageMerger _merger = new();
-    private readonly Place[] _places;
+    private readonly Seat[] _seats;
     private readonly ConcurrentQueue<(PlayerSession From, NetworkPacket Packet)> _inbox = [];
     private readonly (short Entry, double Time)[] _smileys = new (short, double)[PlayerManager.maxPlayers];
     private readonly double _opened;
@@ -91,12 +91,12 @@ public sealed class Match
     private MatchTimes Times => _options.Times;
 
     /// <summary>Opens a match: the backend draws the race, then its circuit is set up. This takes a moment.</summary>
-    internal static Match Open(MatchServer server, Hub hub, MatchServerOptions options, MatchCriteria wish, string[] players)
+    internal static Match Open(MatchServer server, Hub hub, MatchServerOptions options, MatchCriteria criteria, string[] players)
     {
         var plan = new MatchPlan { Id = Guid.NewGuid().ToString("N"), Teams = [.. players.Select(player => new RSPPlayerData { playerPlayfabID = player })] };
         try
         {
-            plan = options.Backend.Open(hub.Instance, plan.Id, wish, players);
+            plan = options.Backend.Open(hub.Instance, plan.Id, criteria, players);
             return new(server, hub, options, plan);
         }
         catch
@@ -117,7 +117,7 @@ public sealed class Match
     private Match(MatchServer server, Hub hub, MatchServerOptions options, MatchPlan plan)
     {
         (_server, _hub, _options, _plan, _opened) = (server, hub, options, plan, server.Now);
-        _places = [.. plan.Teams.Where(team => !team.isBot).Select(team => new Place(team.playerTeamIndex, team.playerPlayfabID) { Heard = server.Now })];
+        _seats = [.. plan.Teams.Where(team => !team.isBot).Select(team => new Seat(team.playerTeamIndex, team.playerPlayfabID) { Heard = server.Now })];
         Details = new()
         {
             name = (short)plan.Circuit, layout = (short)plan.Layout, weatherCurve = (short)plan.WeatherCurve, raceLength = (short)plan.Length,
@@ -139,7 +139,7 @@ public sealed class Match
     /// <summary>The race itself, for tests that compare it with what players see.</summary>
     public RaceManager Race => _race.raceManager;
     public MatchPlan Plan => _plan;
-    public IEnumerable<string> Players => _places.Select(place => place.Player);
+    public IEnumerable<string> Players => _seats.Select(seat => seat.Player);
 
     /// <summary>Null until the race is over.</summary>
     public PlayfabPlayerResults? Results { get; private set; }
@@ -164,7 +164,7 @@ public sealed class Match
     private void Command(MessageType type, object? body = null) =>
         _race.input.ReceiveMessage(new NetworkPacket().Setup(MultiplayerServer.serverTeamID, type, body == null ? new(NetworkMessage.empty) : NetworkMessage.Of(body)));
 
-    private Place? PlaceOf(string player) => Array.Find(_places, place => place.Player == player && !place.HasLeft);
+    private Seat? SeatOf(string player) => Array.Find(_seats, seat => seat.Player == player && !seat.HasLeft);
 
     // ---- Called by the hub ----
 
@@ -173,13 +173,13 @@ public sealed class Match
     /// <summary>Connects a player to the match, for the first time or again.</summary>
     internal void Return(PlayerSession session)
     {
-        if (PlaceOf(session.PlayerId) is { } place) place.Session = session;
+        if (SeatOf(session.PlayerId) is { } seat) seat.Session = session;
     }
 
     /// <summary>Removes a player who gave up while his connection was lost, so that only the backend knew.</summary>
     internal void Release(string player)
     {
-        if (PlaceOf(player) is { } place) place.HasLeft = true;
+        if (SeatOf(player) is { } seat) seat.HasLeft = true;
         _hub.Free(this, player);
     }
 
@@ -196,13 +196,13 @@ public sealed class Match
         {
             using var scope = _context.Enter();
             _frame = _server.Now;
-            while (_inbox.TryDequeue(out var message)) Hear(message.From, message.Packet);
+            while (_inbox.TryDequeue(out var message)) HandleMessage(message.From, message.Packet);
             if (setsUp) SetUpTeams();
             Advance(_frame);
             if (_isRunning)
             {
                 _race.UpdateSimulation(seconds);
-                Tell();
+                SendOutput();
             }
         }
         catch (Exception error)
@@ -239,7 +239,7 @@ public sealed class Match
                 Command(MessageType.WRAPPER_command_StartSession);
                 _stage = Stage.Race;
                 break;
-            case Stage.Race when Array.TrueForAll(_places, place => place.HasLeft):
+            case Stage.Race when Array.TrueForAll(_seats, seat => seat.HasLeft):
             case Stage.Over when now - _ended > Times.AfterRace:
                 _stage = Stage.Closing;
                 Command(MessageType.WRAPPER_command_Shutdown);
@@ -252,14 +252,14 @@ public sealed class Match
         // Until its teams are set up, the race knows no players who could be away.
         if (!_isRunning || (_pause += 1) < 30) return;
         _pause = 0;
-        foreach (var place in _places) Watch(place, now);
+        foreach (var seat in _seats) Watch(seat, now);
     }
 
     private bool HasLoaded(double now)
     {
-        var there = _places.Count(place => place.HasLoaded || place.HasLeft);
-        if (2 * there >= _places.Length && double.IsNaN(_halfLoaded)) _halfLoaded = now;
-        return there == _places.Length || now - _opened > Times.Loading || now - _halfLoaded > Times.Stragglers;
+        var there = _seats.Count(seat => seat.HasLoaded || seat.HasLeft);
+        if (2 * there >= _seats.Length && double.IsNaN(_halfLoaded)) _halfLoaded = now;
+        return there == _seats.Length || now - _opened > Times.Loading || now - _halfLoaded > Times.Stragglers;
     }
 
     private void SetTimetable(double start, double setupEnd)
@@ -276,7 +276,7 @@ public sealed class Match
         static long Milliseconds(double time) => (long)(time * 1000);
     }
 
-    private bool HaveAllChosen => Array.TrueForAll(_places, place => place.HasChosen || place.HasLeft);
+    private bool HaveAllChosen => Array.TrueForAll(_seats, seat => seat.HasChosen || seat.HasLeft);
 
     /// <summary>Brings the timetable forward once everybody has chosen tyres.</summary>
     private void BringForward(double now)
@@ -284,14 +284,14 @@ public sealed class Match
         if (_stage != Stage.Setup || _setupEnd - now <= Times.Qualifying || !HaveAllChosen) return;
         SetTimetable(_timetable!.setupStartTimeSynced / 1000.0, now + Times.Qualifying);
         _isBroughtForward = true;
-        foreach (var place in _places)
-            if (place is { HasLeft: false, Session: { } session }) SendTimetable(place, session);
+        foreach (var seat in _seats)
+            if (seat is { HasLeft: false, Session: { } session }) SendTimetable(seat, session);
     }
 
     /// <summary>Asks the backend for the grid, now that the tyres are chosen.</summary>
     private void Qualify()
     {
-        var tyres = Array.ConvertAll(_plan.Teams, team => Array.Find(_places, place => place.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
+        var tyres = Array.ConvertAll(_plan.Teams, team => Array.Find(_seats, seat => seat.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
         var tread = TreadCosts.ForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
         _server.RunInBackground(() => _options.Backend.Qualify(_plan, tyres, tread), (grid, failure) =>
         {
@@ -315,63 +315,63 @@ public sealed class Match
     }
 
     /// <summary>Lets the computer drive for a player who has left, or for one who has been silent for too long, until he is back.</summary>
-    private void Watch(Place place, double now)
+    private void Watch(Seat seat, double now)
     {
-        var isAway = place.HasLeft || now - place.Heard > Times.Silence;
-        if (place.IsAway == isAway) return;
-        place.IsAway = isAway;
-        _race.input.ReceiveMessage(new NetworkPacket().Setup(place.Team, isAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
-            NetworkMessage.Of(place.Player)));
+        var isAway = seat.HasLeft || now - seat.Heard > Times.Silence;
+        if (seat.IsAway == isAway) return;
+        seat.IsAway = isAway;
+        _race.input.ReceiveMessage(new NetworkPacket().Setup(seat.Team, isAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
+            NetworkMessage.Of(seat.Player)));
     }
 
     // ---- Messages from players ----
 
-    private void Hear(PlayerSession from, NetworkPacket packet)
+    private void HandleMessage(PlayerSession from, NetworkPacket packet)
     {
-        if (PlaceOf(from.PlayerId) is not { } place)
+        if (SeatOf(from.PlayerId) is not { } seat)
         {
             from.Send(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty));
             return;
         }
         // During the race, these pings come from players who are still loading it. They can't see it yet, so the computer drives on for them.
-        if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) place.Heard = _server.Now;
-        if (place.IsAway) Watch(place, _server.Now);
+        if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) seat.Heard = _server.Now;
+        if (seat.IsAway) Watch(seat, _server.Now);
         try
         {
-            Answer(place, from, packet);
+            Answer(seat, from, packet);
         }
         catch (Exception error)
         {
             // A bad packet is skipped, and must not end the race.
-            Complain($"{packet.GetNetworkMessageType()} from player {place.Player} was ignored: {error.Message}");
+            Complain($"{packet.GetNetworkMessageType()} from player {seat.Player} was ignored: {error.Message}");
         }
     }
 
-    private void Answer(Place place, PlayerSession from, NetworkPacket packet)
+    private void Answer(Seat seat, PlayerSession from, NetworkPacket packet)
     {
         var type = packet.GetNetworkMessageType();
         switch (type)
         {
             case MessageType.PING_Extended:
                 var ping = packet.Read<PingExtendedMessage>();
-                if (ping.messageType == MessageType.PING_Resources) Load(place, from, NetworkPacketMessage.BodyOf<MSG_PING_Resources>(ping.message));
-                else if (ping.messageType == MessageType.PING_Setup) SendSetup(place, from, NetworkPacketMessage.BodyOf<MSG_PING_Setup>(ping.message).stage);
+                if (ping.messageType == MessageType.PING_Resources) Load(seat, from, NetworkPacketMessage.BodyOf<MSG_PING_Resources>(ping.message));
+                else if (ping.messageType == MessageType.PING_Setup) SendSetup(seat, from, NetworkPacketMessage.BodyOf<MSG_PING_Setup>(ping.message).stage);
                 break;
             case MessageType.MATCH_command_Setup:
                 // The grid is just being drawn. The player's game will send its choice again.
                 if (_stage == Stage.Grid && _news == null) break;
                 var choice = packet.ReadBody<MSG_ORDER_Setup>();
-                if (_stage <= Stage.Setup || _stage == Stage.Grid && !place.HasChosen)
+                if (_stage <= Stage.Setup || _stage == Stage.Grid && !seat.HasChosen)
                 {
-                    (place.Tyres, place.HasChosen) = ([Known(choice.car1TyreOption), Known(choice.car2TyreOption)], true);
-                    if (_stage == Stage.Grid) _race.ChangeFirstTyres(place.Team, place.Tyres);
+                    (seat.Tyres, seat.HasChosen) = ([Known(choice.car1TyreOption), Known(choice.car2TyreOption)], true);
+                    if (_stage == Stage.Grid) _race.ChangeFirstTyres(seat.Team, seat.Tyres);
                 }
                 from.Send(MessageType.MATCH_response_Setup, NetworkMessage.Of(new MSG_ACK_Setup()));
                 BringForward(_server.Now);
                 break;
             case MessageType.CHAT_command_SetChatEntry:
                 var smiley = packet.ReadBody<MSG_Chat_SetChatEntry>().chatEntry;
-                if (smiley is >= 0 and < (short)ChatEntry.Count) _smileys[place.Team] = (smiley, _server.Now);
+                if (smiley is >= 0 and < (short)ChatEntry.Count) _smileys[seat.Team] = (smiley, _server.Now);
                 from.Send(MessageType.CHAT_acknowledgement_SetChatEntry, new NetworkMessage(NetworkMessage.empty));
                 break;
             case MessageType.CHAT_command_SyncChatData: SendSmileys(from, packet.ReadBody<MSG_Chat_SyncChatData>().lastServerTime); break;
@@ -379,7 +379,7 @@ public sealed class Match
             case >= MessageType.MATCH_order_PitVehicle and <= MessageType.MATCH_order_QuitGame:
             case MessageType.DEBUG_command_SetSimSpeed or MessageType.DEBUG_command_EndSession when _options.Development:
                 // The sender is known from his session, never from the packet.
-                packet.mPlayerID = place.Team;
+                packet.mPlayerID = seat.Team;
                 _race.input.ReceiveMessage(packet);
                 break;
         }
@@ -387,30 +387,30 @@ public sealed class Match
         static short Known(short option) => Enum.IsDefined((SessionStrategy.TyreOption)option) ? option : (short)0;
     }
 
-    private void Load(Place place, PlayerSession from, MSG_PING_Resources ping)
+    private void Load(Seat seat, PlayerSession from, MSG_PING_Resources ping)
     {
-        place.HasLoaded |= ping.completionPercentage >= 100;
-        _race.ForgetOrders(place.Team);
-        if (_timetable != null) SendTimetable(place, from);
+        seat.HasLoaded |= ping.completionPercentage >= 100;
+        _race.ForgetOrders(seat.Team);
+        if (_timetable != null) SendTimetable(seat, from);
     }
 
     /// <summary>
     /// Sends a player the timetable, with the tyres that he has chosen, in case his
     /// game was restarted. The other players' tyres stay secret until the grid.
     /// </summary>
-    private void SendTimetable(Place place, PlayerSession to)
+    private void SendTimetable(Seat seat, PlayerSession to)
     {
-        var own = Array.Find(_plan.Teams, team => team.playerTeamIndex == place.Team)!;
-        (own.car1TyreOption, own.car2TyreOption) = (place.Tyres[0], place.Tyres[1]);
+        var own = Array.Find(_plan.Teams, team => team.playerTeamIndex == seat.Team)!;
+        (own.car1TyreOption, own.car2TyreOption) = (seat.Tyres[0], seat.Tyres[1]);
         to.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.Of(_timetable!));
         (own.car1TyreOption, own.car2TyreOption) = (0, 0);
     }
 
     /// <summary>Sends a player the data that he says he still lacks, in its current state.</summary>
-    private void SendSetup(Place place, PlayerSession to, PingSetupStage stage)
+    private void SendSetup(Seat seat, PlayerSession to, PingSetupStage stage)
     {
         // A player who missed that the timetable was brought forward would come late to the grid.
-        if (_isBroughtForward) SendTimetable(place, to);
+        if (_isBroughtForward) SendTimetable(seat, to);
         if (_news == null) return;
         (_news.frequentUpdateData, _news.regularUpdateData) = (_race.GetNews(NetworkState.NetworkStateType.FrequentData), _race.GetNews(NetworkState.NetworkStateType.RegularData));
         var (type, body) = stage switch
@@ -437,7 +437,7 @@ public sealed class Match
 
     private TimestampMessage Stamp(byte[] body) => new() { serverTimeStamp = _frame * 1000, message = body };
 
-    private void Tell()
+    private void SendOutput()
     {
         while (_race.output.outputMessages.TryDequeue(out var packet))
         {
@@ -451,7 +451,7 @@ public sealed class Match
     {
         if (packet.GetPlayerID() == MultiplayerServer.serverTeamID)
         {
-            HearRace(packet);
+            HandleRaceMessage(packet);
             return;
         }
         var type = packet.GetNetworkMessageType();
@@ -459,18 +459,18 @@ public sealed class Match
         if (MessageTypeHeader.GetMessageTypeHeaderFromMessageType(type) == MessageTypeHeader.TimestampMessage)
             bytes = Serializer.Serialize(Stamp(packet.Read<NetworkMessage>().message));
         if (packet.GetPlayerID() == MultiplayerServer.allPlayersTeamID) ToAll(type, bytes);
-        else Array.Find(_places, place => place.Team == packet.GetPlayerID())?.Session?.Send(type, bytes);
+        else Array.Find(_seats, seat => seat.Team == packet.GetPlayerID())?.Session?.Send(type, bytes);
     }
 
     private void ToAll(MessageType type, NetworkMessage message) => ToAll(type, Serializer.Serialize(message));
 
     private void ToAll(MessageType type, byte[] message)
     {
-        foreach (var place in _places)
-            if (!place.HasLeft && !place.IsAway) place.Session?.Send(type, message);
+        foreach (var seat in _seats)
+            if (!seat.HasLeft && !seat.IsAway) seat.Session?.Send(type, message);
     }
 
-    private void HearRace(NetworkPacket packet)
+    private void HandleRaceMessage(NetworkPacket packet)
     {
         switch (packet.GetNetworkMessageType())
         {
@@ -496,10 +496,10 @@ public sealed class Match
 
     private void Quit(MSG_Wrapper_OnPlayerQuitGame order)
     {
-        if (PlaceOf(order.playerID) is not { } place) return;
-        place.HasLeft = true;
-        _server.RunWithRetry($"The retirement of player {place.Player}", () => _options.Backend.Leave(_plan, place.Player), () => _hub.Free(this, place.Player));
-        place.Session?.Send(MessageType.MATCH_order_Acknowledgement, Stamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
+        if (SeatOf(order.playerID) is not { } seat) return;
+        seat.HasLeft = true;
+        _server.RunWithRetry($"The retirement of player {seat.Player}", () => _options.Backend.Leave(_plan, seat.Player), () => _hub.Free(this, seat.Player));
+        seat.Session?.Send(MessageType.MATCH_order_Acknowledgement, Stamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
     }
 
     /// <summary>Ends the match when the server closes. A running race is simulated to its end as fast as the machine can.</summary>

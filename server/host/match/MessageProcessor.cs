@@ -6,7 +6,7 @@ namespace SimulationLibrary;
 /// <summary>Carries out the messages to the race if their sender may send them. Others are ignored without an answer.</summary>
 public sealed class MessageProcessor
 {
-    private const int MostPacketsAFrame = 100;
+    private const int MaxPacketsAFrame = 100;
 
     private readonly Simulation mSimulation;
     private readonly MessageMerger mMessageMerger = new();
@@ -48,7 +48,7 @@ public sealed class MessageProcessor
 
     private void ProcessInputPackets()
     {
-        for (var taken = 0; taken < MostPacketsAFrame; taken++)
+        for (var taken = 0; taken < MaxPacketsAFrame; taken++)
         {
             if (!mSimulation.input.inputMessages.TryDequeue(out var packet)) return;
             try

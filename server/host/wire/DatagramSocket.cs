@@ -13,12 +13,12 @@ public sealed class DatagramSocket : IDisposable
     /// <summary>Players know the address only; the port is the same everywhere.</summary>
     public const int Port = 8000;
 
-    private const int MostWaiting = 20_000, BufferSize = 4 << 20, LongestDatagram = 2048;
+    private const int MaxReceived = 20_000, BufferSize = 4 << 20, LongestDatagram = 2048;
 
     private readonly Socket _socket;
     private readonly Thread? _listener;
     private readonly byte[] _buffer = new byte[LongestDatagram];
-    private readonly ConcurrentQueue<(byte[] Bytes, IPEndPoint From)> _waiting = [];
+    private readonly ConcurrentQueue<(byte[] Bytes, IPEndPoint From)> _received = [];
     private volatile bool _isClosed;
 
     /// <exception cref="SocketException">The address is taken.</exception>
@@ -72,9 +72,9 @@ public sealed class DatagramSocket : IDisposable
     /// </summary>
     private static bool IsTaken(IPAddress address)
     {
-        const int patience = 200;
+        const int timeout = 200;
         if (!address.Equals(IPAddress.Any) && !address.Equals(IPAddress.Loopback)) return false;
-        using var probe = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { ReceiveTimeout = patience };
+        using var probe = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { ReceiveTimeout = timeout };
         try
         {
             probe.SendTo(new VLTShared.ClientPacket(VLTShared.ClientPacketType.ServiceHealth, []).toBytes(), new IPEndPoint(IPAddress.Loopback, Port));
@@ -96,10 +96,10 @@ public sealed class DatagramSocket : IDisposable
             try
             {
                 if (!HasArrived(_socket)) continue;
-                var datagram = Hear();
+                var datagram = Receive();
                 // Further datagrams are dropped, so that a flood can't fill the memory.
-                if (_waiting.Count >= MostWaiting) continue;
-                _waiting.Enqueue(datagram);
+                if (_received.Count >= MaxReceived) continue;
+                _received.Enqueue(datagram);
                 Arrived?.Invoke();
             }
             catch (SocketException)
@@ -119,7 +119,7 @@ public sealed class DatagramSocket : IDisposable
     /// </summary>
     public static bool HasArrived(Socket socket) => !OperatingSystem.IsMacOS() || socket.Poll(TimeSpan.FromMilliseconds(50), SelectMode.SelectRead);
 
-    private (byte[] Bytes, IPEndPoint From) Hear()
+    private (byte[] Bytes, IPEndPoint From) Receive()
     {
         EndPoint from = new IPEndPoint(_socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
         var length = _socket.ReceiveFrom(_buffer, ref from);
@@ -131,14 +131,14 @@ public sealed class DatagramSocket : IDisposable
         while (_listener == null && _socket.Poll(0, SelectMode.SelectRead))
             try
             {
-                (bytes, from) = Hear();
+                (bytes, from) = Receive();
                 return true;
             }
             catch (SocketException)
             {
                 // The same cases as in Listen.
             }
-        var any = _waiting.TryDequeue(out var datagram);
+        var any = _received.TryDequeue(out var datagram);
         (bytes, from) = datagram;
         return any;
     }

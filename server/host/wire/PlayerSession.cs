@@ -9,12 +9,12 @@ namespace MatchServer;
 /// A logged-in player, with the key that only he and the server have. Who sent
 /// a packet follows from the key that decrypts it, never from its content.
 /// </summary>
-public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoint address, DatagramSocket wire)
+public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoint address, DatagramSocket socket)
 {
     private const int PacketsPerSecond = 30, Window = 1024;
 
     private readonly Aes _cipher = CreateCipher(key);
-    private readonly Lock _turn = new();
+    private readonly Lock _lock = new();
     private readonly bool[] _seen = new bool[Window];
     private readonly TokenBucket _allowance = new(PacketsPerSecond, 3 * PacketsPerSecond);
     private short _newest;
@@ -52,7 +52,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
         isGenuine = false;
         if (bytes.Length is 0 or > 1024 || bytes.Length % 16 != 0) return null;
         byte[] tail;
-        lock (_turn) tail = _cipher.DecryptEcb(bytes, PaddingMode.None);
+        lock (_lock) tail = _cipher.DecryptEcb(bytes, PaddingMode.None);
         var length = LengthWithin(tail);
         if (length < 2 + NetworkPacket.HeadLength) return null;
         try
@@ -107,22 +107,22 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     public void Send(MessageType type, byte[] message)
     {
         byte[] body;
-        lock (_turn) body = _cipher.EncryptEcb(ServerPacket.BodyOf(type, message), PaddingMode.PKCS7);
-        wire.Send(new ServerPacket(ServerPacketEncryptionMode.AES, body).toBytes(), address);
+        lock (_lock) body = _cipher.EncryptEcb(ServerPacket.BodyOf(type, message), PaddingMode.PKCS7);
+        socket.Send(new ServerPacket(ServerPacketEncryptionMode.AES, body).toBytes(), address);
     }
 }
 
-/// <summary>Limits something to <paramref name="perSecond"/> times a second, with up to <paramref name="most"/> at once after a pause.</summary>
-public sealed class TokenBucket(double perSecond, double most)
+/// <summary>Limits something to <paramref name="perSecond"/> times a second, with up to <paramref name="max"/> at once after a pause.</summary>
+public sealed class TokenBucket(double perSecond, double max)
 {
-    private double _taken, _at = double.NaN;
+    private double _used, _updatedAt = double.NaN;
 
     public bool Take(double now)
     {
-        if (!double.IsNaN(_at)) _taken = Math.Max(0, _taken - Math.Max(0, now - _at) * perSecond);
-        _at = now;
-        if (_taken + 1 > most) return false;
-        _taken++;
+        if (!double.IsNaN(_updatedAt)) _used = Math.Max(0, _used - Math.Max(0, now - _updatedAt) * perSecond);
+        _updatedAt = now;
+        if (_used + 1 > max) return false;
+        _used++;
         return true;
     }
 }

@@ -39,10 +39,10 @@ public static class EventClock
         EventDataEntry[] turns = [.. events.Where(entry => entry is { enabled: true, repeatable: true }).OrderBy(entry => entry.repeatOrder)];
         if (turns.Length == 0) return new();
         var week = Calendar.WeekIndex(now);
-        var held = Json.Read<EventDataEntry>(Json.Write(turns[week % turns.Length]));
+        var eventData = Json.Read<EventDataEntry>(Json.Write(turns[week % turns.Length]));
         // If it still counted as repeating, it would be held again next week.
-        (held.repeatable, held.startDateUTCMS) = (false, Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(DayOfWeekFromMonday(held.repeatDayOfWeek))));
-        return new() { data = held };
+        (eventData.repeatable, eventData.startDateUTCMS) = (false, Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(DayOfWeekFromMonday(eventData.repeatDayOfWeek))));
+        return new() { data = eventData };
     }
 
     /// <summary>Whether an event is held this week. One that is held only once leaves all other weeks to the others.</summary>
@@ -59,12 +59,12 @@ public static class EventClock
     /// </summary>
     /// <param name="closes">How many seconds before a start players can't enter any more.</param>
     /// <param name="lasts">How many seconds before the daily tick a race has to start to be over by then, because prizes are paid after it.</param>
-    public static bool HasRaceLeft(EventData held, int slotSeconds, int closes, int lasts, DateTime now) => held.state == EventData.State.Running
+    public static bool HasRaceLeft(EventData eventData, int slotSeconds, int closes, int lasts, DateTime now) => eventData.state == EventData.State.Running
         && Calendar.NextSlot(now.AddSeconds(closes), Math.Max(1, slotSeconds)).Start <= Calendar.GetNextDailyTickTime(now).AddSeconds(-lasts);
 
     /// <summary>Whether the event is held tomorrow, too.</summary>
-    public static bool GoesOn(EventData held, DateTime now) => held.state == EventData.State.Running
-        && (held.data.GetEndDateUTCMS() < 0 || held.data.GetEndDateUTCMS() > Calendar.Milliseconds(Calendar.GetNextDailyTickTime(now)));
+    public static bool GoesOn(EventData eventData, DateTime now) => eventData.state == EventData.State.Running
+        && (eventData.data.GetEndDateUTCMS() < 0 || eventData.data.GetEndDateUTCMS() > Calendar.Milliseconds(Calendar.GetNextDailyTickTime(now)));
 
     /// <summary>Higher than the number of any day, so that an event's number can hold both its ID and its first day.</summary>
     private const int Instead = 100_000;
@@ -73,8 +73,8 @@ public static class EventClock
     /// A number for each time that an event is held. It differs even from that of another
     /// event which was to begin on the same day, so that no event inherits another's points.
     /// </summary>
-    public static int NumberOf(EventData held) => held.data.startDateUTCMS < 0 ? held.data.id
-        : Calendar.DayIndex(Calendar.FromMilliseconds(held.data.startDateUTCMS)) + (held.isInstead ? Instead * held.data.id : 0);
+    public static int NumberOf(EventData eventData) => eventData.data.startDateUTCMS < 0 ? eventData.data.id
+        : Calendar.DayIndex(Calendar.FromMilliseconds(eventData.data.startDateUTCMS)) + (eventData.isInstead ? Instead * eventData.data.id : 0);
 
     public static int FirstDayOf(int number) => number % Instead;
 }

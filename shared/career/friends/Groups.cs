@@ -10,7 +10,7 @@ public class Group { public string GroupId = "", GroupName = ""; public DateTime
 public sealed class GroupWithRoles : Group
 {
     public const string Admins = "admins", Members = "members";
-    public const int MostMembers = 10, LongestName = 128;
+    public const int MaxMembers = 10, LongestName = 128;
 
     public List<GroupMember> MemberList = [];
 }

@@ -58,7 +58,7 @@ public sealed class ComputerTeams(CareerContent content)
     /// <param name="hired">Drivers who sit in the player's cars.</param>
     public RaceTeam Build(ChampionshipData championship, int series, int rival, int week, double milder = 0, params string[] hired)
     {
-        var luck = new Dice("rival", championship.ID, rival, week);
+        var random = new Dice("rival", championship.ID, rival, week);
         var strength = -1 + 2.0 * StrengthRank(championship.ID, rival) / (Count - 1);
         var character = Rivals.All[rival].Character;
         var half = (championship.PerformanceMax - championship.PerformanceMin) / 4.0;
@@ -76,7 +76,7 @@ public sealed class ComputerTeams(CareerContent content)
 
         RaceCar Car(int seat)
         {
-            var wanted = rating + 4 * strength + luck.Around(2);
+            var wanted = rating + 4 * strength + random.Around(2);
             var driver = drivers[seat];
             var shift = (int)Math.Round(wanted) - driver.GetOverallStat();
             int[] leaning = [0, 0, character.Smoothness, character.Race, character.Qualifying, character.Starts];
@@ -84,12 +84,12 @@ public sealed class ComputerTeams(CareerContent content)
             for (var stat = 0; stat < 6; stat++)
                 deltas[stat] = Math.Clamp(driver.Stats[stat] + shift + leaning[stat], 1, 100) - driver.Stats[stat];
 
-            var strategy = luck.Pick(strategies);
-            var engine = luck.Pick(engines);
+            var strategy = random.Pick(strategies);
+            var engine = random.Pick(engines);
             // The better a team, the more of its engine it has unlocked.
             int[] engineTraits = [.. engine.Traits
-                .Where(trait => content.RaceTraits.ContainsKey(trait) && luck.Chance(30 + 25 * strength))];
-            var performance = middle + half * (strength + luck.Around(0.25)) + character.Performance;
+                .Where(trait => content.RaceTraits.ContainsKey(trait) && random.Chance(30 + 25 * strength))];
+            var performance = middle + half * (strength + random.Around(0.25)) + character.Performance;
             var reliability = 72 + step / 2 + 3 * strength + character.Reliability;
             var efficiency = 50 + step;
             return new()
@@ -102,7 +102,7 @@ public sealed class ComputerTeams(CareerContent content)
                 PartsReliability = (int)Math.Round(4 * reliability) - engine.ReliabilityBase,
                 FuelEfficiencyLevel = Math.Clamp((efficiency - engine.FuelEfficiencyBase) / Math.Max(1,
                     engine.FuelEfficiencyPerLevel), 0, engine.MaxFuelEfficiencyLevel),
-                PitTime = (float)((endGame ? 2.8 : 6.3 - 0.16 * step) + luck.Around(0.3) + character.PitStop),
+                PitTime = (float)((endGame ? 2.8 : 6.3 - 0.16 * step) + random.Around(0.3) + character.PitStop),
             };
         }
     }
@@ -111,13 +111,13 @@ public sealed class ComputerTeams(CareerContent content)
     /// The livery, and with it the car, that a team races with. The cars that may race
     /// there are dealt to the teams in turn, and each team keeps its own from race to race.
     /// </summary>
-    /// <param name="held">The event that is raced in.</param>
-    public int Livery(SeriesData series, ChampionshipData championship, int rival, EventChampionshipData? held = null)
+    /// <param name="eventData">The event that is raced in.</param>
+    public int Livery(SeriesData series, ChampionshipData championship, int rival, EventChampionshipData? eventData = null)
     {
         var all = content.Vehicles.liveryData;
-        var field = all.FindAll(livery => series.Liveries.Contains(livery.ID) && IsLet(championship.CarType, livery) && (held != null || !SeriesData.IsElectric(livery.VehicleID)));
+        var field = all.FindAll(livery => series.Liveries.Contains(livery.ID) && IsLet(championship.CarType, livery) && (eventData != null || !SeriesData.IsElectric(livery.VehicleID)));
         // If no livery of the series fits the event's cars, any livery that does is used.
-        if (held != null && !field.Exists(livery => IsLet(held.carType, livery))) field = all.FindAll(livery => IsLet(held.carType, livery));
+        if (eventData != null && !field.Exists(livery => IsLet(eventData.carType, livery))) field = all.FindAll(livery => IsLet(eventData.carType, livery));
         if (field.Count == 0) return LiveryPropertiesEntry.DefaultLivery;
         var kinds = field.ToLookup(livery => livery.VehicleID).ToArray();
         LiveryPropertiesEntry[] ofKind = [.. kinds[rival % kinds.Length]];

@@ -10,6 +10,6 @@ public static class RankRules
     public static int Start(this RankData rank) => rank.Threshold + 1;
 
     /// <summary>What a player is paid for rising out of a rank; 0 if he had risen out of it before and fallen back.</summary>
-    public static int Bonus(PlayerChampionshipData place, ChampionshipData from, ChampionshipData to) =>
-        to.ID > place.Championship && !place.ChampionshipPoints.ContainsKey(to.IDString) ? from.PromotionBonus : 0;
+    public static int Bonus(PlayerChampionshipData progress, ChampionshipData from, ChampionshipData to) =>
+        to.ID > progress.Championship && !progress.ChampionshipPoints.ContainsKey(to.IDString) ? from.PromotionBonus : 0;
 }

@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>Which race a player has paid for. Players with the same wish race each other.</summary>
+/// <summary>Which race a player has paid for. Players with equal criteria race each other.</summary>
 /// <param name="Race">Its number in the championship; -1 where nobody chooses one.</param>
 public sealed record MatchCriteria(GameModes Mode, int Series, int Championship, int Race)
 {
@@ -72,7 +72,7 @@ public interface IMatchBackend
     bool IsPlayer(string id, string ticket);
 
     /// <returns>Null if the player has paid for no such race.</returns>
-    MatchCriteria? GetWish(string player, GameModes mode);
+    MatchCriteria? GetCriteria(string player, GameModes mode);
 
     /// <summary>Whether any other player is online who could join these.</summary>
     bool IsAnybodyElseAbout(IReadOnlyCollection<string> players);
@@ -80,7 +80,7 @@ public interface IMatchBackend
     /// <summary>Draws circuit, weather and opponents, freezes the teams and moves the fees into the match. Whoever hasn't paid is left out.</summary>
     /// <param name="id">Chosen by the server: where no answer comes, it can still cancel what may have been opened.</param>
     /// <exception cref="InvalidOperationException">There can be no such match.</exception>
-    MatchPlan Open(string server, string id, MatchCriteria wish, IReadOnlyList<string> players);
+    MatchPlan Open(string server, string id, MatchCriteria criteria, IReadOnlyList<string> players);
 
     /// <summary>The grid. Tyres that nobody chose are picked.</summary>
     /// <param name="tyres">Two for each team, in the order of the places.</param>

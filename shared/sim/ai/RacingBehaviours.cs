@@ -163,11 +163,11 @@ public class AITeamOrderBehaviour : AIBehaviour
         if (car.mStrategy.teamOrders != SessionStrategy.TeamOrders.AllowTeamMateThrough || car.race.sessionManager.isOvertakingForbidden) return false;
 
         var path = car.mPathController;
-        return path.vehicleBehindOnPath is RacingVehicle behind
+        return path.vehicleBehindOnPath is RacingVehicle carBehind
             && car.race.sessionManager.sessionType == SessionDetails.SessionType.Race
             && path.currentPathType == PathController.PathType.Track
-            && behind.driver.GetTeam() == car.driver.GetTeam()
-            && behind.mPathController.IsInOvertakeZoneOf(car);
+            && carBehind.driver.GetTeam() == car.driver.GetTeam()
+            && carBehind.mPathController.IsInOvertakeZoneOf(car);
     }
 
     public static RacingVehicle? GetTeamMate(RacingVehicle car) =>
@@ -258,22 +258,22 @@ public class AIBlueFlagBehaviour : AIBehaviour
 
     public static bool IsBlueFlagRequired(RacingVehicle car) => false;
 
-    public static bool IsInBlueFlagZoneOf(RacingVehicle behind, RacingVehicle ahead)
+    public static bool IsInBlueFlagZoneOf(RacingVehicle carBehind, RacingVehicle carAhead)
     {
-        var path = behind.mPathController;
-        var distance = path.GetPathDistanceToVehicle(ahead);
-        var session = behind.race.sessionManager;
-        if (!path.IsOnComparablePath(ahead) || distance <= SimMathf.Epsilon || session.hasSessionEnded) return false;
+        var path = carBehind.mPathController;
+        var distance = path.GetPathDistanceToVehicle(carAhead);
+        var session = carBehind.race.sessionManager;
+        if (!path.IsOnComparablePath(carAhead) || distance <= SimMathf.Epsilon || session.hasSessionEnded) return false;
 
         if (session.sessionType == SessionDetails.SessionType.Race)
         {
-            return ahead.mPerformance.IsExperiencingCriticalIssue()
+            return carAhead.mPerformance.IsExperiencingCriticalIssue()
                 || (path.GetPreviousGate() is { } gate
-                    && session.GetGateTimer(gate.id).GetTimeGapBetweenVehicles(ahead, behind) < 2f);
+                    && session.GetGateTimer(gate.id).GetTimeGapBetweenVehicles(carAhead, carBehind) < 2f);
         }
 
-        var closing = behind.speed - ahead.speed;
-        return (ahead.mPathController.IsOnStraight() && closing > 0f
+        var closing = carBehind.speed - carAhead.speed;
+        return (carAhead.mPathController.IsOnStraight() && closing > 0f
                 && (distance - VehicleConstants.vehicleLength) / closing < 4f)
             || distance < 6f * VehicleConstants.vehicleLength;
     }

@@ -104,12 +104,12 @@ public class AISafetyFlagBehaviour : AIBehaviour
         car.mBehaviourManager.SetCanAttackVehicle(false);
 
         var closing = 1f;
-        if (path.vehicleAheadOnPath is RacingVehicle ahead)
+        if (path.vehicleAheadOnPath is RacingVehicle carAhead)
         {
-            var distance = path.GetPathDistanceToVehicle(ahead);
+            var distance = path.GetPathDistanceToVehicle(carAhead);
             closing = SimMathf.Clamp01(distance / kTrainDistance);
             if (distance is > 0f and < kTrainDistance
-                && ahead.mBehaviourManager.mSafetyFlagBehaviour.mIsInSafetyTrain)
+                && carAhead.mBehaviourManager.mSafetyFlagBehaviour.mIsInSafetyTrain)
                 mIsInSafetyTrain = true;
             else if (!isLeader && distance > kTrainDistance)
                 mIsInSafetyTrain = false;

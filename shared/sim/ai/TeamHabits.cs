@@ -8,22 +8,22 @@ namespace VLTShared;
 /// <param name="Caution">The water it reckons with, as a share of what the forecast says.</param>
 public readonly record struct TeamHabits(float Haste, float Caution)
 {
-    private const float kMostHaste = 0.3f;
-    private const float kMostCaution = 0.35f;
+    private const float kMaxHaste = 0.3f;
+    private const float kMaxCaution = 0.35f;
 
     /// <summary>Reads the forecast as it stands.</summary>
     public static readonly TeamHabits None = new(0f, 1f);
 
     /// <summary>Laps by which it waits longer than others, or less, where one lap is as good as the next.</summary>
-    public int Patience => SimMathf.RoundToInt(-1.3f * Haste / kMostHaste);
+    public int Patience => SimMathf.RoundToInt(-1.3f * Haste / kMaxHaste);
 
     public static TeamHabits Of(RacingVehicle car)
     {
         if (!car.player.LetAIDecisionMaking()) return None;
 
         var hash = Hash(car.player.playerID);
-        var haste = Part(hash) * kMostHaste;
-        var caution = Part(hash >> 8) * kMostCaution;
+        var haste = Part(hash) * kMaxHaste;
+        var caution = Part(hash >> 8) * kMaxCaution;
         // Some teams hedge: what one car does, the other doesn't.
         var isHedging = car.carID == 1 && (hash >> 16 & 1) == 0;
         return isHedging ? new(-haste, 1f - caution) : new(haste, 1f + caution);

@@ -137,13 +137,13 @@ public partial class Fuel : PerformanceImpact
     /// <summary>The laps of fuel that will be left when the car next reaches its pit.</summary>
     public float GetFuelLapsRemainingAtPit()
     {
-        var way = 1f;
+        var distance = 1f;
         if (mVehicle.timer.hasCrossedStartLine)
         {
-            way = 1 - mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track);
-            if (way < 0.5f && mVehicle.timer.hasGonePastPitLaneEntry) way += 1;
+            distance = 1 - mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track);
+            if (distance < 0.5f && mVehicle.timer.hasGonePastPitLaneEntry) distance += 1;
         }
-        return (mFuelLapDistance - GetFuelBurnRate() * way * mCircuitLapDistance) / mCircuitLapDistance;
+        return (mFuelLapDistance - GetFuelBurnRate() * distance * mCircuitLapDistance) / mCircuitLapDistance;
     }
 
     public float GetFuelLapsForFullTank() =>

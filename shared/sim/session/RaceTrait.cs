@@ -77,8 +77,8 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
             TraitCondition.LAST_LAP => timer.lap >= session.lapCount - 1,
             TraitCondition.OUT_LAP => timer.lastPitStopLap != 0 && timer.lastPitStopLap == timer.lap,
             TraitCondition.LEADER => inVehicle.standingsPosition == 1,
-            TraitCondition.BEHIND_TEAMMATE => inVehicle.race.vehicleManager.GetVehicleTeamMate(inVehicle) is { } mate &&
-                                              mate.standingsPosition < inVehicle.standingsPosition,
+            TraitCondition.BEHIND_TEAMMATE => inVehicle.race.vehicleManager.GetVehicleTeamMate(inVehicle) is { } teamMate &&
+                                              teamMate.standingsPosition < inVehicle.standingsPosition,
             TraitCondition.WET_TRACK => session.currentSessionWeather.GetNormalizedTrackWater() > 0,
             TraitCondition.STREET_TRACK => DesignData.instance.trackLayoutDesignData.TrackData.traitID == "TT1",
             TraitCondition.OVAL_TRACK => DesignData.instance.trackLayoutDesignData.TrackData.traitID == "TT2",

@@ -177,17 +177,17 @@ public class SessionManager
 
     public void InformVehiclesOfTheirStandings()
     {
-        RacingVehicle? ahead = null;
+        RacingVehicle? carAhead = null;
         for (var i = 0; i < mStandings.Count; i++)
         {
             var vehicle = mStandings[i];
             vehicle.SetStandingsPosition(i + 1);
-            var behind = i + 1 < mStandings.Count ? mStandings[i + 1] : null;
+            var carBehind = i + 1 < mStandings.Count ? mStandings[i + 1] : null;
             // Every step comes here, and the order seldom changes.
             if (vehicle.leader != mStandings[0]) vehicle.leader = mStandings[0];
-            if (vehicle.ahead != ahead) vehicle.ahead = ahead;
-            if (vehicle.behind != behind) vehicle.behind = behind;
-            ahead = vehicle;
+            if (vehicle.ahead != carAhead) vehicle.ahead = carAhead;
+            if (vehicle.behind != carBehind) vehicle.behind = carBehind;
+            carAhead = vehicle;
         }
     }
 

@@ -39,7 +39,7 @@ public class SessionTimer
     }
 
     public const int sectorCount = 3;
-    private const int kMostGatesPerStep = 10;
+    private const int kMaxGatesPerStep = 10;
 
     internal RacingVehicle mVehicle = null!;
     public readonly List<LapData> lapData = [];
@@ -180,7 +180,7 @@ public class SessionTimer
         if (!hasCrossedStartLine || hasSeenChequeredFlag || mVehicle.mBehaviourManager.isOutOfRace) return;
 
         sessionDistanceTraveled++;
-        if (++mDistanceTraveledUpdateThisFrame > kMostGatesPerStep)
+        if (++mDistanceTraveledUpdateThisFrame > kMaxGatesPerStep)
             Debug.LogWarning($"Distance travelled has been updated an unexpected amount this frame. {mDistanceTraveledUpdateThisFrame} times.");
     }
 
@@ -280,8 +280,8 @@ public class SessionTimer
         }
 
         var previous = GetPreviousLapData();
-        if (target == mVehicle && previous != null && previous == fastestLap && mVehicle.behind is { } behind)
-            return -behind.timer.mGapToAhead;
+        if (target == mVehicle && previous != null && previous == fastestLap && mVehicle.behind is { } carBehind)
+            return -carBehind.timer.mGapToAhead;
         return previous != null && targetLap != null ? previous.sector[^1] - targetLap.sector[^1] : 0f;
     }
 
@@ -353,8 +353,8 @@ public class SessionTimer
     private float GetTimeSinceLine()
     {
         var line = mVehicle.pathController.GetPathData(PathController.PathType.Track).gates[0];
-        var way = SimVector3.Dot(mVehicle.transform.position - line.position, line.normal);
-        return SimMathf.Clamp(way / SimMathf.Max(mVehicle.speed, 1), 0, GameTimer.baseSimulationDeltaTime);
+        var distance = SimVector3.Dot(mVehicle.transform.position - line.position, line.normal);
+        return SimMathf.Clamp(distance / SimMathf.Max(mVehicle.speed, 1), 0, GameTimer.baseSimulationDeltaTime);
     }
 
     /// <summary>How many cars have completed this lap, this one included. Two that do so in the same moment still have a place each.</summary>

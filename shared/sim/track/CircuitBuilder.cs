@@ -94,10 +94,10 @@ public static class CircuitBuilder
         float NearestTo(Vector2 drawn)
         {
             Vector2 origin = shape.At(0), ahead = shape.Forward(0), left = new(-ahead.Y, ahead.X);
-            var place = origin + ahead * drawn.X + left * drawn.Y;
+            var position = origin + ahead * drawn.X + left * drawn.Y;
             var best = fromStart;
             for (var at = fromStart; at < last; at += 5)
-                if (Vector2.Distance(shape.At(at), place) < Vector2.Distance(shape.At(best), place)) best = at;
+                if (Vector2.Distance(shape.At(at), position) < Vector2.Distance(shape.At(best), position)) best = at;
             return best;
         }
     }

@@ -18,7 +18,7 @@ public partial class PathController
 
     public Vehicle? vehicleAheadOnPath, vehicleBehindOnPath;
 
-    private CarPositionTable mPlaces = null!;
+    private CarPositionTable mPositions = null!;
     private int mSlot;
     private PathType mToldPath;
 
@@ -29,7 +29,7 @@ public partial class PathController
     // Sets of cars, a bit for each slot. "Behind" are those whom this car follows.
     private uint mNearby, mOnComparablePath, mBehind, mAhead, mBeside, mInOvertakeZoneOf, mInTheWay;
 
-    public Vehicle GetNearbyObstacle(int slot) => mPlaces.vehicles[slot];
+    public Vehicle GetNearbyObstacle(int slot) => mPositions.vehicles[slot];
 
     public int GetNearbyObstacleCount() => BitOperations.PopCount(mNearby);
 
@@ -68,7 +68,7 @@ public partial class PathController
         // Under a flag a car that is ahead stays ahead, even by a metre.
         var cars = (mRace.sessionManager.isOvertakingForbidden ? mOnComparablePath & FindFurtherAheadThan(0f) : mBehind) & FindCloserThan(reach);
         // The search goes by the cars' numbers, and ends at a car to be ignored: those with higher numbers don't count either.
-        var ignored = mOnComparablePath & mPlaces.ignored;
+        var ignored = mOnComparablePath & mPositions.ignored;
         return cars & (ignored & 0 - ignored) - 1;
     }
 
@@ -80,12 +80,12 @@ public partial class PathController
         var max = PathUtility.CalculatePathIndex(gate + NearbyGates, data.gateCount, data.type);
 
         mNearby = 0;
-        for (var near = mPlaces.FindMeeting(mCurrentPathType, min, max); near != 0; near &= near - 1)
+        for (var near = mPositions.FindMeeting(mCurrentPathType, min, max); near != 0; near &= near - 1)
             if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(near)))) mNearby |= near & 0 - near;
 
         // Which cars are ahead, beside or behind follows from the distances of the last step; for a car that has just come near, from older ones.
         mOnComparablePath = mCurrentPathType == PathType.Track
-            ? mNearby & mPlaces.FindOn(PathType.Track) & ~(1u << CarPositionTable.SafetyCarSlot)
+            ? mNearby & mPositions.FindOn(PathType.Track) & ~(1u << CarPositionTable.SafetyCarSlot)
             : 0;
         mBeside = mOnComparablePath & FindCloserThan(VehicleConstants.vehicleLength);
         mBehind = mOnComparablePath & ~mBeside & FindFurtherAheadThan(0f);
@@ -110,15 +110,15 @@ public partial class PathController
             : mRace.sessionManager.flag == SessionManager.Flag.SafetyCar;
     }
 
-    private void TellPlace()
+    private void UpdatePositionTable()
     {
-        if (mToldPath != mCurrentPathType) mPlaces.TellPath(mSlot, mToldPath, mToldPath = mCurrentPathType);
-        mPlaces.Tell(mSlot, mCurrentPath.previousGateId, mPath[(int)PathType.Track].previousGateId,
+        if (mToldPath != mCurrentPathType) mPositions.TellPath(mSlot, mToldPath, mToldPath = mCurrentPathType);
+        mPositions.Tell(mSlot, mCurrentPath.previousGateId, mPath[(int)PathType.Track].previousGateId,
             mCurrentPath.racingLinePosition.pathDistance);
         UpdateIgnored();
     }
 
-    internal void UpdateIgnored() => mPlaces.TellWhetherIgnored(mSlot,
+    internal void UpdateIgnored() => mPositions.TellWhetherIgnored(mSlot,
         !mVehicle.GetEligableForPathStateAvoidance() || mVehicle.mPerformance.IsExperiencingCriticalIssue());
 
     public void UpdateDistancesToObstacles()
@@ -130,7 +130,7 @@ public partial class PathController
             return;
         }
 
-        var meeting = mNearby & mPlaces.FindMeeting(mCurrentPathType);
+        var meeting = mNearby & mPositions.FindMeeting(mCurrentPathType);
         for (var gone = mNearby & ~meeting; gone != 0; gone &= gone - 1)
             mDistances[BitOperations.TrailingZeroCount(gone)] = float.MaxValue;
 
@@ -143,7 +143,7 @@ public partial class PathController
         var nobody = Vector256.Create(float.MaxValue);
         Vector256<uint> nearestAhead = nobody.AsUInt32(), nearestBehind = nearestAhead;
         var distances = Vectors(mDistances);
-        var places = Vectors(mPlaces.distances);
+        var places = Vectors(mPositions.distances);
         for (var i = 0; i < distances.Length && i < places.Length; i++)
         {
             var isMeeting = Vector256.Equals(Vector256.Create(meeting >> i * Vector256<float>.Count) & slots, slots).AsSingle();
@@ -157,7 +157,7 @@ public partial class PathController
         float ahead = Lowest(nearestAhead), behind = Lowest(nearestBehind);
         mNearestDistance = SimMathf.Min(ahead, behind);
         mInTheWay = mNearby & (FindCloserThan(kAlongside)
-            | FindFurtherAheadThan(-kAlongside) & (mInOvertakeZoneOf | mPlaces.crossing));
+            | FindFurtherAheadThan(-kAlongside) & (mInOvertakeZoneOf | mPositions.crossing));
 
         // Written only when it changes: most of the time the same cars are around.
         var vehicleAhead = FindAt(ahead, meeting);

@@ -157,8 +157,8 @@ public partial class PathController
         mCar = vehicle as RacingVehicle;
         mRace = vehicle.race;
         mSlot = CarPositionTable.SlotOf(vehicle);
-        mPlaces = mRace.vehicleManager.places;
-        mPlaces.Add(mSlot, vehicle);
+        mPositions = mRace.vehicleManager.carPositions;
+        mPositions.Add(mSlot, vehicle);
         for (var type = 0; type < mPath.Length; type++)
             mPath[type] = new() { pathType = (PathType)type, vehicle = vehicle };
         SetCurrentPath(PathType.Track);
@@ -212,7 +212,7 @@ public partial class PathController
     public void UpdatePathPositionData()
     {
         CalculatePathPositionData(mCurrentPath, mVehicle.transform.position);
-        TellPlace();
+        UpdatePositionTable();
     }
 
     // Inside its caller it would be one of many, and the compiler would call each sum of two vectors.

@@ -45,10 +45,10 @@ public sealed class TrackShape
     /// <summary>The place at a distance from the start line, and so many metres to the right of the middle.</summary>
     public Vector2 At(float distance, float right = 0)
     {
-        var place = Interpolate(distance);
-        if (right == 0) return place;
+        var position = Interpolate(distance);
+        if (right == 0) return position;
         var forward = Forward(distance);
-        return place + new Vector2(forward.Y, -forward.X) * right;
+        return position + new Vector2(forward.Y, -forward.X) * right;
     }
 
     public Vector2 Forward(float distance) => Vector2.Normalize(Interpolate(distance + 3) - Interpolate(distance - 3));
@@ -118,9 +118,9 @@ public sealed class TrackShape
         for (var i = 0; i < count; i++)
         {
             Vector2 arriving = edges[(i + count - 1) % count], leaving = edges[i];
-            var turn = MathF.Atan2(arriving.X * leaving.Y - arriving.Y * leaving.X, Vector2.Dot(arriving, leaving));
-            half[i] = turn / 2;
-            var radius = Math.Max(radii[i], ShortestBend / Math.Max(MathF.Abs(turn), 0.01f));
+            var angle = MathF.Atan2(arriving.X * leaving.Y - arriving.Y * leaving.X, Vector2.Dot(arriving, leaving));
+            half[i] = angle / 2;
+            var radius = Math.Max(radii[i], ShortestBend / Math.Max(MathF.Abs(angle), 0.01f));
             wanted[i] = taken[i] = Math.Min(radius * MathF.Tan(MathF.Abs(half[i])), 1e5f);
         }
         for (var i = 0; i < count; i++)

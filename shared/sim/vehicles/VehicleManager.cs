@@ -11,7 +11,7 @@ public class VehicleManager
     internal int mVehicleCount;
     internal SafetyVehicle? mSafetyVehicle;
     internal RacingVehicle?[] mPlayerVehicles = [];
-    internal CarPositionTable places { get; private set; } = new();
+    internal CarPositionTable carPositions { get; private set; } = new();
 
     public int vehicleCount => mVehicleCount;
     public SafetyVehicle? safetyVehicle => mSafetyVehicle;
@@ -76,7 +76,7 @@ public class VehicleManager
         mPlayerVehicles = new RacingVehicle?[Team.mainDriverCount];
         mVehicles = new RacingVehicle[maxVehicleCount];
         mVehicleCount = 0;
-        places = new();
+        carPositions = new();
 
         var race = RaceManager.instance;
         var director = race.sessionManager.raceDirector;

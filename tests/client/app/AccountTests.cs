@@ -14,7 +14,7 @@ public sealed class AccountTests : IDisposable
     [Fact]
     public void A_recovery_key_opens_the_career_on_another_machine_for_good()
     {
-        using var server = StartedGame.Serve(Path.Combine(_folder, "shared"));
+        using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"));
         using var service = new Backend.BackendService(server, 0);
         string player, key;
         using (var game = Machine("first"))
@@ -23,17 +23,17 @@ public sealed class AccountTests : IDisposable
             Services.Current.Preferences.ShowAccountManagement();
             var secure = Dialog<SecureAccountManagementDialogBox>();
             Press(game, secure.securePlatforms[0].secureButton);
-            Pass(game, Dialog<RecoveryKeyDialogBox>().IsActive);
+            RunUntil(game, Dialog<RecoveryKeyDialogBox>().IsActive);
             // When a race begins, all dialogs close. The key is shown again afterwards.
             UIManager.instance.dialogBoxManager.CloseAll();
-            Pass(game, Dialog<RecoveryKeyDialogBox>().IsActive);
+            RunUntil(game, Dialog<RecoveryKeyDialogBox>().IsActive);
             key = Dialog<RecoveryKeyDialogBox>().key.Text;
             Press(game, Dialog<RecoveryKeyDialogBox>().continueButton!);
             Services.Current.Preferences.ShowAccountManagement();
             Assert.True(secure.securePlatforms[0].logoutPanel.Active);
             secure.Hide();
             Recover(game, key);
-            Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.KeyOpensThisTeam));
+            RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.KeyOpensThisTeam));
         }
         Assert.DoesNotContain(Directory.GetFiles(_folder, "*", SearchOption.AllDirectories), file => !file.EndsWith(".lock") && Holds(file, key));
 
@@ -45,16 +45,16 @@ public sealed class AccountTests : IDisposable
             // If the service's disk is full, the player can't do anything about it, so he is told something else.
             Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageMessages.Of(Career.BackendErrorCode.StorageFull));
             Recover(game, "00000-00000-00000-00000");
-            Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.RecoverNothingFound));
+            RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.RecoverNothingFound));
             Press(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
 
             // The key may be typed with spaces and in lower case.
             Recover(game, key.Replace("-", " ").ToLowerInvariant());
             var tier = Localisation.Format(Texts.Tier, 1);
-            Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text.Contains(tier));
+            RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text.Contains(tier));
             var before = Game.instance;
             Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
-            Pass(game, () => StartedGame.Screen == "HomeScreen" && Game.IsActive() && Game.instance != before && UIGame.Current.PlayerId == player);
+            RunUntil(game, () => StartedGame.Screen == "HomeScreen" && Game.IsActive() && Game.instance != before && UIGame.Current.PlayerId == player);
         }
 
         Assert.Equal(alone, Alone("second"));
@@ -64,7 +64,7 @@ public sealed class AccountTests : IDisposable
         Alone("third");
         using (var game = new StartedGame(Path.Combine(_folder, "third"), new() { Backend = service.Address, HasWindow = true, FirstSteps = true }))
         {
-            Pass(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });
+            RunUntil(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });
             var page = (LoginScreen)UIManager.instance.currentScreen!;
             // If the connection is lost while a key is looked up, the same key still works afterwards.
             foreach (var (typed, said) in new[] { ("00000-00000-00000-00000", Texts.RecoverNothingFound), (key, Texts.LoginFailed), (key, "") })
@@ -74,12 +74,12 @@ public sealed class AccountTests : IDisposable
                 if (said == Texts.LoginFailed) FaultyBackend.Break();
                 Press(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);
                 if (said == "") continue;
-                Pass(game, Dialog<GenericConfirmationDialogBox>().IsActive);
+                RunUntil(game, Dialog<GenericConfirmationDialogBox>().IsActive);
                 Assert.Equal(Localisation.Localise(said), Dialog<GenericConfirmationDialogBox>().text.Text);
                 FaultyBackend.Repair();
                 Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             }
-            Pass(game, () => StartedGame.Screen == "HomeScreen" && UIGame.Current.PlayerId == player);
+            RunUntil(game, () => StartedGame.Screen == "HomeScreen" && UIGame.Current.PlayerId == player);
             Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
         }
         // The service may move to another address: all machines still open the career there.
@@ -89,14 +89,14 @@ public sealed class AccountTests : IDisposable
 
         string Alone(string name)
         {
-            using var game = new StartedGame(Path.Combine(_folder, name)).AtHome();
+            using var game = new StartedGame(Path.Combine(_folder, name)).WaitForHome();
             return UIGame.Current.PlayerId;
         }
 
         StartedGame Machine(string name, Backend.BackendService? at = null)
         {
             var game = new StartedGame(Path.Combine(_folder, name), new() { Backend = (at ?? service).Address });
-            Pass(game, () => StartedGame.Screen == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
+            RunUntil(game, () => StartedGame.Screen == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
             return game;
         }
     }
@@ -104,13 +104,13 @@ public sealed class AccountTests : IDisposable
     [Fact]
     public void Who_has_no_room_for_what_is_kept_of_him_is_told()
     {
-        using var game = new StartedGame(_folder).AtHome();
+        using var game = new StartedGame(_folder).WaitForHome();
         var (file, written) = (Directory.CreateDirectory(Path.Combine(_folder, "export.json")).FullName, false);
         App.instance.playfabAccountManager.RequestExportData("somebody@example.com", file, () => written = true);
-        Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text == Localisation.Localise(Texts.StorageFull));
+        RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text == Localisation.Localise(Texts.StorageFull));
         Assert.False(written);
         App.instance.playfabAccountManager.RequestExportData("somebody@example.com", Path.Combine(file, "mine.json"), () => written = true);
-        Pass(game, () => written);
+        RunUntil(game, () => written);
     }
 
     private static void Recover(StartedGame game, string key)
@@ -136,10 +136,10 @@ public sealed class AccountTests : IDisposable
     }
 
     /// <summary>Runs frames until the condition holds. The answers take real time, however fast the frames pass.</summary>
-    private static void Pass(StartedGame game, Func<bool> holds)
+    private static void RunUntil(StartedGame game, Func<bool> condition)
     {
-        var patience = System.Diagnostics.Stopwatch.StartNew();
-        while (!holds() && patience.Elapsed.TotalSeconds < 60) game.World.Frame();
-        Assert.True(holds(), StartedGame.Screen);
+        var stopwatch = System.Diagnostics.Stopwatch.StartNew();
+        while (!condition() && stopwatch.Elapsed.TotalSeconds < 60) game.World.Frame();
+        Assert.True(condition(), StartedGame.Screen);
     }
 }

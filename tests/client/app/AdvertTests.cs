@@ -13,7 +13,7 @@ public sealed class AdvertTests : IDisposable
     public void Only_a_card_that_was_watched_to_its_end_pays_and_only_where_there_are_cards()
     {
         string key;
-        using (var plain = new StartedGame(Path.Combine(_folder, "plain")).AtHome())
+        using (var plain = new StartedGame(Path.Combine(_folder, "plain")).WaitForHome())
         {
             bool? answer = null;
             App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched => answer = watched);
@@ -27,7 +27,7 @@ public sealed class AdvertTests : IDisposable
         var rewards = JsonNode.Parse(File.ReadAllText(Path.Combine(VLTShared.ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         rewards["advertRewards"]!["0"] = JsonNode.Parse("""[{ "type": 2, "index": 0, "rewards": [{ "rewardType": 1, "rewardValue": 7 }] }, { "type": 2, "index": 1, "rewards": [{ "rewardType": 1, "rewardValue": 9 }] }]""");
         File.WriteAllText(Path.Combine(published, "titledata", $"{key}.json"), rewards.ToJsonString());
-        using var game = new StartedGame(Path.Combine(_folder, "career"), new() { Published = published }).AtHome();
+        using var game = new StartedGame(Path.Combine(_folder, "career"), new() { Published = published }).WaitForHome();
         UIManager.instance.dialogBoxManager.HideAll(false);
         var (offers, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<SponsorCardDialogBox>());
         var tokens = UIGame.Current.Balance(Career.CurrencyType.Tokens);
@@ -52,7 +52,7 @@ public sealed class AdvertTests : IDisposable
     [Fact]
     public void A_game_that_starts_again_shows_its_next_card_at_once()
     {
-        using var game = new StartedGame(_folder).AtHome();
+        using var game = new StartedGame(_folder).WaitForHome();
         var cards = Services.Current.Adverts.Provider;
         var answers = 0;
         Watch();
@@ -71,7 +71,7 @@ public sealed class AdvertTests : IDisposable
         {
             App.instance.RestartGame(false, true);
             Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300));
-            game.AtHome();
+            game.WaitForHome();
         }
     }
 

@@ -19,23 +19,23 @@ public sealed class StartedGame : IDisposable
     }
 
     /// <summary>A server of the same version as the games, so that they accept it.</summary>
-    public static Backend.GameServer Serve(string folder, string? bundles = null) =>
+    public static Backend.GameServer OpenServer(string folder, string? bundles = null) =>
         new(new(folder) { ClientVersion = VersionUtility.GetFullVersion(), BundlesFolder = bundles });
 
     public World World => Run.World;
     public static string Screen => UIManager.instance.currentScreenName;
 
-    public StartedGame AtHome()
+    public StartedGame WaitForHome()
     {
         // Frames pass fast, but bundles load in real time, so the limit is a minute and not a number of frames.
-        var patience = System.Diagnostics.Stopwatch.StartNew();
-        while (!Run.Until("HomeScreen", 100))
-            Assert.True(patience.Elapsed.TotalSeconds < 60, $"The game stands at {Screen}, {App.instance.stateManager.currentState?.stateType}.");
+        var stopwatch = System.Diagnostics.Stopwatch.StartNew();
+        while (!Run.RunUntil("HomeScreen", 100))
+            Assert.True(stopwatch.Elapsed.TotalSeconds < 60, $"The game stands at {Screen}, {App.instance.stateManager.currentState?.stateType}.");
         Assert.Empty(_errors);
         return this;
     }
 
-    public void Away(double minutes)
+    public void LeaveFor(double minutes)
     {
         World.Pause(true);
         World.RunFrames(3);
@@ -53,7 +53,7 @@ public sealed class StartedGame : IDisposable
     }
 
     /// <summary>What has to be the same after a restart.</summary>
-    public static string Belongings => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID, Game.instance.player.teamName,
+    public static string SavedState => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID, Game.instance.player.teamName,
         UIGame.Current.Balance(Career.CurrencyType.Money), UIGame.Current.Balance(Career.CurrencyType.Tokens),
         string.Join(",", Game.instance.inventoryManager.Drivers.Select(driver => driver.itemInstanceId).Order()),
         Game.instance.headquarters.engineerManager.engineer!.profileData.Name);
@@ -71,14 +71,14 @@ public sealed class BootTests : IDisposable
     public void A_closed_game_starts_again_with_everything_it_had()
     {
         string before;
-        using (new StartedGame(_profile).AtHome()) before = StartedGame.Belongings;
-        using (new StartedGame(_profile).AtHome()) Assert.Equal(before, StartedGame.Belongings);
+        using (new StartedGame(_profile).WaitForHome()) before = StartedGame.SavedState;
+        using (new StartedGame(_profile).WaitForHome()) Assert.Equal(before, StartedGame.SavedState);
     }
 
     [Fact]
     public void A_game_that_is_closed_while_it_measures_the_machine_keeps_its_picture_quality()
     {
-        using var game = new StartedGame(_profile).AtHome();
+        using var game = new StartedGame(_profile).WaitForHome();
         GraphicsQualitySettings.SetCurrentSetting(VLTShared.GameEnums.Level.Low);
         UIManager.instance.ChangeScreen(UIScreenType.BenchmarkScreen);
         Assert.True(game.World.RunUntil(() => GraphicsQualitySettings.GetCurrentSetting() == VLTShared.GameEnums.Level.High));
@@ -89,26 +89,26 @@ public sealed class BootTests : IDisposable
     [Fact]
     public void Whoever_has_his_reminders_listed_still_hears_of_them()
     {
-        using (new StartedGame(_profile).AtHome()) AppNotifications.SetNotificationsEnabled(true);
+        using (new StartedGame(_profile).WaitForHome()) AppNotifications.SetNotificationsEnabled(true);
         var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profile, "reminders")).FullName, "list.json");
         File.WriteAllText(list, "[]");
-        using (new StartedGame(_profile).AtHome()) Assert.True(File.Exists(list));
+        using (new StartedGame(_profile).WaitForHome()) Assert.True(File.Exists(list));
     }
 
     [Fact]
     public void Damaged_settings_cost_no_career()
     {
         string before;
-        using (new StartedGame(_profile).AtHome()) before = StartedGame.Belongings;
+        using (new StartedGame(_profile).WaitForHome()) before = StartedGame.SavedState;
         File.Delete(Path.Combine(_profile, "preferences.json.old"));
         File.WriteAllText(Path.Combine(_profile, "preferences.json"), "{ broken");
-        using (new StartedGame(_profile).AtHome()) Assert.Equal(before, StartedGame.Belongings);
+        using (new StartedGame(_profile).WaitForHome()) Assert.Equal(before, StartedGame.SavedState);
 
         // The career also survives when it is moved to another machine without the settings.
         var other = Path.Combine(_profile, "other");
         Directory.CreateDirectory(other);
         Directory.Move(RunOptions.CareerIn(_profile), RunOptions.CareerIn(other));
-        using (new StartedGame(other).AtHome()) Assert.Equal(before, StartedGame.Belongings);
+        using (new StartedGame(other).WaitForHome()) Assert.Equal(before, StartedGame.SavedState);
     }
 
     [Fact]
@@ -123,7 +123,7 @@ public sealed class BootTests : IDisposable
             id ??= MultiplayerClient.instance.data.mPlayfabPlayerID;
             Assert.Equal(id, MultiplayerClient.instance.data.mPlayfabPlayerID);
         }
-        using var whole = new StartedGame(_profile).AtHome();
+        using var whole = new StartedGame(_profile).WaitForHome();
         Assert.Equal(id, MultiplayerClient.instance.data.mPlayfabPlayerID);
     }
 
@@ -133,18 +133,18 @@ public sealed class BootTests : IDisposable
     [InlineData(5.0, true, true)]
     public void Only_a_long_absence_starts_the_game_anew(double minutes, bool asleep, bool restarts)
     {
-        using var game = new StartedGame(_profile).AtHome();
+        using var game = new StartedGame(_profile).WaitForHome();
         if (asleep) game.Sleep(minutes);
-        else game.Away(minutes);
+        else game.LeaveFor(minutes);
         Assert.Equal(restarts, StartedGame.Screen != "HomeScreen");
-        game.AtHome();
+        game.WaitForHome();
     }
 
     /// <summary>Many players come back to a minimised game only to close it.</summary>
     [Fact]
     public void Who_closes_a_game_that_starts_anew_is_reminded_all_the_same()
     {
-        using var game = new StartedGame(_profile, new() { HasWindow = true }).AtHome();
+        using var game = new StartedGame(_profile, new() { HasWindow = true }).WaitForHome();
         AppNotifications.SetNotificationsEnabled(true);
         App.instance.notifications.Initialize();
         game.World.Pause(true);
@@ -155,14 +155,14 @@ public sealed class BootTests : IDisposable
         game.World.RunFrames(40);
         App.instance.notifications.ScheduleNotifications();
         Assert.True(File.Exists(list));
-        game.AtHome();
+        game.WaitForHome();
         Assert.False(File.Exists(list));
     }
 
     [Fact]
     public void A_clock_that_is_put_right_is_no_absence()
     {
-        using var game = new StartedGame(_profile).AtHome();
+        using var game = new StartedGame(_profile).WaitForHome();
         game.World.Pause(true);
         var clock = Services.Current.Clock;
         clock.Hold(clock.GetUtcNow().AddMinutes(6));
@@ -179,9 +179,9 @@ public sealed class BootTests : IDisposable
         for (var i = 0; i < 4; i++)
         {
             game.World.RunFrames(25);
-            game.Away(1);
+            game.LeaveFor(1);
         }
-        game.AtHome();
+        game.WaitForHome();
     }
 
     [Fact]
@@ -190,7 +190,7 @@ public sealed class BootTests : IDisposable
         using var game = new StartedGame(_profile);
         game.World.RunFrames(2);
         FaultyBackend.Break();
-        game.Away(10);
+        game.LeaveFor(10);
         Assert.True(game.World.RunUntil(() => UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox { continueButton: { } again }] && game.World.CanClick(again.Node), 3000), StartedGame.Screen);
     }
 
@@ -206,7 +206,7 @@ public sealed class BootTests : IDisposable
             game.World.Pause(false);
             Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 30));
         }
-        game.AtHome();
+        game.WaitForHome();
     }
 
     /// <summary>Nothing is stored, so that the earlier version can still open the career.</summary>
@@ -248,11 +248,11 @@ public sealed class BootTests : IDisposable
             first.World.Click(notice.continueButton!);
             first.World.RunFrames(20);
             first.World.Click(login.continueOnDeviceButton);
-            first.AtHome();
+            first.WaitForHome();
         }
         using var second = new StartedGame(_profile);
         SignInService.Current = new FriendsAccount();
-        second.AtHome();
+        second.WaitForHome();
     }
 
     private sealed class FriendsAccount(string? token = null, bool loggedIn = false) : SignInService
@@ -276,7 +276,7 @@ public sealed class BootTests : IDisposable
     public void A_career_that_hangs_on_another_account_opens_on_any_machine()
     {
         string player;
-        using (var game = new StartedGame(_profile).AtHome())
+        using (var game = new StartedGame(_profile).WaitForHome())
         {
             SignInService.Current = new FriendsAccount("token-of-a-player");
             var linked = false;
@@ -293,7 +293,7 @@ public sealed class BootTests : IDisposable
         SignInService.Current = new FriendsAccount("token-of-a-player", loggedIn: true);
         Assert.True(other.World.RunUntil(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true }));
         App.instance.stateManager.GetState<BootAppState>()!.OnPlayerChoiceDevice();
-        other.AtHome();
+        other.WaitForHome();
         Assert.Equal(player, UIGame.Current.PlayerId);
     }
 
@@ -301,9 +301,9 @@ public sealed class BootTests : IDisposable
     [Fact]
     public void A_clock_that_is_set_during_play_takes_no_timer_from_its_service()
     {
-        using var server = StartedGame.Serve(Path.Combine(_profile, "shared"));
+        using var server = StartedGame.OpenServer(Path.Combine(_profile, "shared"));
         using var service = new Backend.BackendService(server, 0);
-        using var game = new StartedGame(_profile, new() { Backend = service.Address }).AtHome();
+        using var game = new StartedGame(_profile, new() { Backend = service.Address }).WaitForHome();
         Assert.InRange(ServerTime.GetServerTimeOffset().TotalSeconds, -2, 2);
         var clock = Services.Current.Clock;
         clock.Hold(clock.GetUtcNow().AddHours(-3));
@@ -314,22 +314,22 @@ public sealed class BootTests : IDisposable
     [Fact]
     public void A_game_that_stays_open_while_its_service_is_updated_hears_that_it_has_to_be_updated_too()
     {
-        var (careers, older) = (Path.Combine(_profile, "shared"), StartedGame.Serve(Path.Combine(_profile, "shared")));
+        var (careers, older) = (Path.Combine(_profile, "shared"), StartedGame.OpenServer(Path.Combine(_profile, "shared")));
         var service = new Backend.BackendService(older, 0);
-        using var game = new StartedGame(_profile, new() { Backend = service.Address }).AtHome();
+        using var game = new StartedGame(_profile, new() { Backend = service.Address }).WaitForHome();
         service.Dispose();
         older.Dispose();
 
         using var newer = new Backend.GameServer(new(careers) { ClientVersion = "2099.1.0.1" });
         using var updated = new Backend.BackendService(newer, new Uri(service.Address).Port);
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => { });
-        var patience = System.Diagnostics.Stopwatch.StartNew();
+        var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         var expired = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
-        while (!expired.IsActive() && patience.Elapsed.TotalSeconds < 60) game.World.Frame();
+        while (!expired.IsActive() && stopwatch.Elapsed.TotalSeconds < 60) game.World.Frame();
         Assert.Equal(Localisation.Localise(Texts.SessionExpired), expired.playfabErrorText.Text);
         game.World.RunFrames(20);
         game.World.Click(expired.continueButton!);
-        while (Dialog() == null && patience.Elapsed.TotalSeconds < 60) game.World.Frame();
+        while (Dialog() == null && stopwatch.Elapsed.TotalSeconds < 60) game.World.Frame();
         Assert.Equal(Localisation.Localise(Texts.UpdateReady), Dialog()?.title.VisibleText);
 
         static UpdateClientDialogBox? Dialog() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault();
@@ -338,7 +338,7 @@ public sealed class BootTests : IDisposable
     [Fact]
     public void The_gift_for_an_update_lies_in_the_wallet_when_it_is_told()
     {
-        using (new StartedGame(_profile).AtHome()) ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        using (new StartedGame(_profile).WaitForHome()) ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
             call.Player.Set("UserVersionData", new Career.UserVersionData { userClientVersion = "2023.9.0" });
             call.Player.Set("$newestVersion", "2023.9.0");
@@ -350,7 +350,7 @@ public sealed class BootTests : IDisposable
         Assert.True(game.World.RunUntil(() => (thanks = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 900));
         game.World.RunFrames(20);
         game.World.Click(thanks!.continueButton!);
-        game.AtHome();
+        game.WaitForHome();
         var kept = 0;
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => kept = call.Player.Tokens);
         Assert.Equal(kept, Game.instance.financeManager.tokens);
@@ -359,7 +359,7 @@ public sealed class BootTests : IDisposable
     [Fact]
     public void A_career_at_a_service_opens_in_one_window_at_a_time()
     {
-        using var server = StartedGame.Serve(Path.Combine(_profile, "shared"));
+        using var server = StartedGame.OpenServer(Path.Combine(_profile, "shared"));
         using var service = new Backend.BackendService(server, 0);
         using (Open()) Assert.Equal(BackendErrorCode.ServiceUnavailable, Assert.Throws<Backend.StorageException>(Open).Code);
         using (Open()) { }
@@ -374,7 +374,7 @@ public sealed class BootTests : IDisposable
         free.Start();
         var port = ((System.Net.IPEndPoint)free.LocalEndpoint).Port;
         free.Stop();
-        using var server = StartedGame.Serve(Path.Combine(_profile, "shared"));
+        using var server = StartedGame.OpenServer(Path.Combine(_profile, "shared"));
         var service = new Backend.BackendService(server, port);
         using var game = new StartedGame(_profile, new() { Backend = $"http://127.0.0.1:{port}/" });
         Pass(() => StartedGame.Screen == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
@@ -390,18 +390,18 @@ public sealed class BootTests : IDisposable
         Pass(() => answered && !notice.IsActive());
 
         // Runs frames until the condition holds. The answers take real time, however fast the frames pass.
-        void Pass(Func<bool> holds)
+        void Pass(Func<bool> condition)
         {
-            var patience = System.Diagnostics.Stopwatch.StartNew();
-            while (!holds() && patience.Elapsed.TotalSeconds < 60) game.World.Frame();
-            Assert.True(holds(), StartedGame.Screen);
+            var stopwatch = System.Diagnostics.Stopwatch.StartNew();
+            while (!condition() && stopwatch.Elapsed.TotalSeconds < 60) game.World.Frame();
+            Assert.True(condition(), StartedGame.Screen);
         }
     }
 
     [Fact]
     public void A_purchase_whose_answer_is_lost_is_made_once()
     {
-        using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();
+        using var game = new StartedGame(_profile, new() { IsSeasoned = true }).WaitForHome();
         StoreItem? pack = null;
         Assert.True(game.World.RunUntil(() => (pack = StoreShelves.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var (wallet, isBought) = (Game.instance.financeManager, false);
@@ -415,7 +415,7 @@ public sealed class BootTests : IDisposable
     [Fact]
     public void A_start_goes_on_though_the_answer_about_the_time_was_lost()
     {
-        using var game = new StartedGame(_profile).AtHome();
+        using var game = new StartedGame(_profile).WaitForHome();
         Services.Current.Backend = new LostAnswer(Services.Current.Backend!, typeof(GetServerTimeRequest));
         App.instance.RestartGame(false, true);
         Assert.True(game.World.RunUntil(() => !Game.IsActiveAndComplete()));
@@ -433,7 +433,7 @@ public sealed class BootTests : IDisposable
     [InlineData(-15, UIManager.ScreenTransition.None)]
     public void No_page_and_no_answer_of_the_old_game_comes_through_a_restart(int frames, UIManager.ScreenTransition transition)
     {
-        using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();
+        using var game = new StartedGame(_profile, new() { IsSeasoned = true }).WaitForHome();
         StoreItem? pack = null;
         Assert.True(game.World.RunUntil(() => (pack = StoreShelves.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var tokens = Game.instance.financeManager.tokens;
@@ -448,7 +448,7 @@ public sealed class BootTests : IDisposable
         FaultyBackend.Repair();
         Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState));
         Assert.Equal(nameof(TitleLoadingScreen), StartedGame.Screen);
-        game.AtHome();
+        game.WaitForHome();
         Assert.Equal(tokens - pack!.price.Amount, Game.instance.financeManager.tokens);
     }
 
@@ -456,7 +456,7 @@ public sealed class BootTests : IDisposable
     [Fact]
     public void Whoever_is_no_longer_logged_in_isnt_asked_for_the_time_in_every_frame()
     {
-        using var game = new StartedGame(_profile).AtHome();
+        using var game = new StartedGame(_profile).WaitForHome();
         Services.Current.Backend!.ForgetSession();
         Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow() + TimeSpan.FromHours(1));
         game.World.RunFrames(5);
@@ -472,7 +472,7 @@ public sealed class BootTests : IDisposable
     [InlineData(FaultyBackend.Trouble.Late)]
     public void Of_two_choices_the_later_one_holds_though_the_first_arrives_after_it(FaultyBackend.Trouble trouble)
     {
-        using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();
+        using var game = new StartedGame(_profile, new() { IsSeasoned = true }).WaitForHome();
         var team = Game.instance.player.team;
         var (one, other) = (team.GetCar(0).strategy!, team.GetCar(1).strategy!);
         Assert.NotEqual(one.itemId, other.itemId);
@@ -496,10 +496,10 @@ public sealed class BootTests : IDisposable
     [Fact]
     public void A_new_recovery_key_comes_again_until_the_player_has_taken_it()
     {
-        using var game = new StartedGame(_profile).AtHome();
+        using var game = new StartedGame(_profile).WaitForHome();
         UIManager.instance.dialogBoxManager.GetDialog<RecoveryKeyDialogBox>()!.Show("ABCD-EFGH", () => { });
         game.Sleep(6);
-        game.AtHome();
+        game.WaitForHome();
         Assert.True(game.World.RunUntil(() => Shown?.key.Text == "ABCD-EFGH", 900));
         Shown!.OnContinueButton();
         game.World.RunFrames(60);
@@ -511,7 +511,7 @@ public sealed class BootTests : IDisposable
     [Fact]
     public void Invitations_come_also_after_a_restart_that_dropped_the_question_for_them()
     {
-        using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();
+        using var game = new StartedGame(_profile, new() { IsSeasoned = true }).WaitForHome();
         var asked = 0;
         FaultyBackend.Current.Asked += request => asked += request is ExecuteFunctionRequest { Function: var function } && function.Contains("GetGroupInvitations") ? 1 : 0;
         Assert.True(game.World.RunUntil(() => asked > 0, 900));
@@ -521,7 +521,7 @@ public sealed class BootTests : IDisposable
         game.Sleep(6);
         Assert.Equal(2, asked);
         FaultyBackend.Repair();
-        game.AtHome();
+        game.WaitForHome();
         asked = 0;
         Assert.True(game.World.RunUntil(() => asked > 1, 900));
     }
@@ -546,7 +546,7 @@ public sealed class BootTests : IDisposable
     [Fact]
     public void An_error_shows_one_dialog_whose_only_way_on_is_out()
     {
-        using var game = new StartedGame(_profile).AtHome();
+        using var game = new StartedGame(_profile).WaitForHome();
         Log.Error("Something broke.");
         Log.Error("Something else broke because of it.");
         game.World.RunFrames(20);
@@ -562,7 +562,7 @@ public sealed class BootTests : IDisposable
     [Fact]
     public void An_error_is_told_also_after_a_long_absence_from_another_one()
     {
-        using var game = new StartedGame(_profile).AtHome();
+        using var game = new StartedGame(_profile).WaitForHome();
         Break();
         game.Sleep(6);
         Assert.True(game.World.RunUntil(() => StartedGame.Screen != "HomeScreen"));

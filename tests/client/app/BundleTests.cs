@@ -42,9 +42,9 @@ public sealed class BundleTests : IDisposable
 
         void Play(string? served, Action look)
         {
-            using var server = StartedGame.Serve(Path.Combine(_folder, "shared"), served);
+            using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"), served);
             using var service = new Backend.BackendService(server, 0);
-            using var game = new StartedGame(profile, new() { Backend = service.Address }).AtHome();
+            using var game = new StartedGame(profile, new() { Backend = service.Address }).WaitForHome();
             look();
         }
     }
@@ -54,7 +54,7 @@ public sealed class BundleTests : IDisposable
     {
         var content = CopyContent();
         File.WriteAllText(Path.Combine(content, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
-        using var server = StartedGame.Serve(Path.Combine(_folder, "shared"), Pack(content));
+        using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"), Pack(content));
         using var service = new Backend.BackendService(server, 0);
         using var line = new TcpListener(IPAddress.Loopback, 0);
         line.Start();
@@ -63,7 +63,7 @@ public sealed class BundleTests : IDisposable
         {
             while (true) _ = Lead(await line.AcceptTcpClientAsync());
         });
-        using var game = new StartedGame(Path.Combine(_folder, "profile"), new() { Backend = $"http://{line.LocalEndpoint}/" }).AtHome();
+        using var game = new StartedGame(Path.Combine(_folder, "profile"), new() { Backend = $"http://{line.LocalEndpoint}/" }).WaitForHome();
         Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
         Assert.Equal(4, broken);
 

@@ -7,28 +7,28 @@ namespace Tests;
 public sealed class CallTests : IDisposable
 {
     private readonly World _world = new();
-    private readonly Line _line = new();
+    private readonly RecordingBackend _backend = new();
 
     public CallTests()
     {
-        Services.Current = new Services(new(), 1) { Backend = _line };
+        Services.Current = new Services(new(), 1) { Backend = _backend };
         Localisation.Start();
     }
 
     public void Dispose() => _world.Dispose();
 
-    private void Pass(float seconds)
+    private void RunSeconds(float seconds)
     {
         for (var i = 0; i < seconds * 10; i++)
         {
             _world.Frame(.1f);
-            _line.Update();
+            _backend.Update();
             PlayFabUtils.ProcessQueuedCloudScriptRequests();
         }
     }
 
-    private static void Call(string name, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, Action<FunctionReply>? done = null) =>
-        PlayFabUtils.ExecuteCloudScript(name, null, done, priority: priority);
+    private static void Call(string name, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, Action<FunctionReply>? onDone = null) =>
+        PlayFabUtils.ExecuteCloudScript(name, null, onDone, priority: priority);
 
     [Fact]
     public void Seven_calls_leave_in_fifteen_seconds_and_urgent_ones_at_once()
@@ -38,13 +38,13 @@ public sealed class CallTests : IDisposable
         Call("8");
         Call("high", PlayFabUtils.Priority.High);
         // Each call waits for the answer to the one before, otherwise they could overtake each other.
-        Assert.Equal(["1"], _line.Heard);
-        _line.Update();
-        Assert.Equal(["1", "2", "3", "4", "5", "6", "7", "high"], _line.Heard);
-        Pass(14.5f);
-        Assert.Equal(8, _line.Heard.Count);
-        Pass(1);
-        Assert.Equal(["8", "low"], _line.Heard.Skip(8));
+        Assert.Equal(["1"], _backend.Heard);
+        _backend.Update();
+        Assert.Equal(["1", "2", "3", "4", "5", "6", "7", "high"], _backend.Heard);
+        RunSeconds(14.5f);
+        Assert.Equal(8, _backend.Heard.Count);
+        RunSeconds(1);
+        Assert.Equal(["8", "low"], _backend.Heard.Skip(8));
     }
 
     [Fact]
@@ -55,18 +55,18 @@ public sealed class CallTests : IDisposable
         // Doesn't wait for answers, because one may never come.
         _world.Quit();
         PlayFabUtils.FlushQueuedRequests();
-        Assert.Equal(9, _line.Heard.Count);
-        Assert.DoesNotContain("low", _line.Heard);
+        Assert.Equal(9, _backend.Heard.Count);
+        Assert.DoesNotContain("low", _backend.Heard);
     }
 
     [Fact]
     public void Answers_to_an_earlier_game_are_dropped()
     {
         var answers = 0;
-        Call("old", done: _ => answers++);
+        Call("old", onDone: _ => answers++);
         PlayFabUtils.ClearQueuedRequests();
-        Call("new", done: _ => answers++);
-        Pass(.3f);
+        Call("new", onDone: _ => answers++);
+        RunSeconds(.3f);
         Assert.Equal(1, answers);
     }
 
@@ -91,7 +91,7 @@ public sealed class CallTests : IDisposable
     }
 
     /// <summary>Notes each call and grants it.</summary>
-    private sealed class Line : IGameBackend
+    private sealed class RecordingBackend : IGameBackend
     {
         private readonly Queue<Action> _answers = [];
         public readonly List<string> Heard = [];

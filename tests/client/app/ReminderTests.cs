@@ -169,12 +169,12 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     {
         if (!PrivateBus.CanStart) Assert.Skip("dbus-daemon is not installed.");
         using var bus = new PrivateBus();
-        var light = new SleepInhibitor(bus.Address);
-        light.Keep(true);
-        light.Keep(true);
+        var inhibitor = new SleepInhibitor(bus.Address);
+        inhibitor.Keep(true);
+        inhibitor.Keep(true);
         Assert.True(SpinWait.SpinUntil(() => bus.KeptLitBy.Count > 0, 10_000));
         Assert.True(bus.IsOnLine(bus.KeptLitBy[0]));
-        light.Keep(false);
+        inhibitor.Keep(false);
         Assert.True(SpinWait.SpinUntil(() => !bus.IsOnLine(bus.KeptLitBy[0]), 10_000));
         Assert.Single(bus.KeptLitBy);
     }

@@ -2,7 +2,7 @@ namespace Tests;
 
 /// <summary>Memory can only be compared while no other test uses any.</summary>
 [CollectionDefinition("Alone", DisableParallelization = true)]
-public sealed class Alone;
+public sealed class NotParallel;
 
 [Collection("Alone")]
 public sealed class RestartTests : IDisposable
@@ -14,19 +14,19 @@ public sealed class RestartTests : IDisposable
     [Fact]
     public void Ten_restarts_leave_nothing_behind()
     {
-        using var game = new StartedGame(_profile).AtHome();
-        var before = StartedGame.Belongings;
+        using var game = new StartedGame(_profile).WaitForHome();
+        var before = StartedGame.SavedState;
         Restart();
         var memory = Used();
         for (var i = 0; i < 10; i++) Restart();
-        Assert.Equal(before, StartedGame.Belongings);
+        Assert.Equal(before, StartedGame.SavedState);
         Assert.InRange(Used(), 0, memory + 1_000_000);
 
         void Restart()
         {
             App.instance.RestartGame(false, true);
             Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300), StartedGame.Screen);
-            game.AtHome();
+            game.WaitForHome();
         }
 
         static long Used()

@@ -13,8 +13,8 @@ public class ServiceRunTests
     [Fact]
     public void A_clock_that_others_do_not_share_is_told_of_and_again_only_when_it_gets_worse()
     {
-        var (ahead, told) = (new ServiceHealthCheck(Path.GetTempPath(), null, new VLTShared.GameClock()), new List<int>());
-        foreach (var minutes in new[] { 0.9, 2, 3, 5, 0, 2 }) ahead.Look(text => { if (text.Contains("clock")) told.Add((int)minutes); }, TimeSpan.FromMinutes(minutes));
+        var (check, told) = (new ServiceHealthCheck(Path.GetTempPath(), null, new VLTShared.GameClock()), new List<int>());
+        foreach (var minutes in new[] { 0.9, 2, 3, 5, 0, 2 }) check.Look(text => { if (text.Contains("clock")) told.Add((int)minutes); }, TimeSpan.FromMinutes(minutes));
         Assert.Equal([2, 5, 2], told);
     }
 }

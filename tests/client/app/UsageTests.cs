@@ -12,8 +12,8 @@ public sealed class UsageTests : IDisposable
 
     public void Dispose() => Directory.Delete(_profile, recursive: true);
 
-    private static T Ask<T>(Func<ISession, T> question) => ((EmbeddedBackend)Services.Current.Backend!).Server.Storage.Transaction(question);
-    private static List<KeptEvent> Kept => Ask(EventCollector.All);
+    private static T QueryStorage<T>(Func<ISession, T> question) => ((EmbeddedBackend)Services.Current.Backend!).Server.Storage.Transaction(question);
+    private static List<KeptEvent> StoredEvents => QueryStorage(EventCollector.All);
     /// <summary>Whether the event library reports on itself. It sends only a random share of these events.</summary>
     private static bool IsMeasurement(KeptEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
     /// <summary>Whether this is one of the copies that the backend gets of all events.</summary>
@@ -32,10 +32,10 @@ public sealed class UsageTests : IDisposable
     [Fact]
     public void Only_a_yes_records_anything_and_a_no_leaves_nothing()
     {
-        var game = new StartedGame(_profile).AtHome();
+        var game = new StartedGame(_profile).WaitForHome();
         Play(game);
-        game.Away(1);
-        Assert.Empty(Kept);
+        game.LeaveFor(1);
+        Assert.Empty(StoredEvents);
         Assert.False(KeepsFile);
         Assert.False(Preferences.Has(PreferenceKeys.UsageSource));
 
@@ -48,14 +48,14 @@ public sealed class UsageTests : IDisposable
         Play(game);
         Assert.False(KeepsFile);
         Assert.Equal([("client_init", 1), ("init", 1), ("session", 1), ("virtual_currency_purchase", 2)],
-            Kept.Where(entry => !IsMeasurement(entry) && !IsCopy(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
-        Assert.Equal(5, Kept.Count(IsCopy));
-        Assert.Contains("\"currency_amount\":-100,\"currency_name\":\"Money\"", Kept.Find(entry => entry.Type == "virtual_currency_purchase")!.Body);
+            StoredEvents.Where(entry => !IsMeasurement(entry) && !IsCopy(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
+        Assert.Equal(5, StoredEvents.Count(IsCopy));
+        Assert.Contains("\"currency_amount\":-100,\"currency_name\":\"Money\"", StoredEvents.Find(entry => entry.Type == "virtual_currency_purchase")!.Body);
 
         UsageConsent.Answer(false);
         Play(game);
-        Assert.Empty(Kept);
-        Assert.Equal(0, Ask(session => session.Query("SELECT count(*) FROM event_sources", row => row.GetInt32(0))[0]));
+        Assert.Empty(StoredEvents);
+        Assert.Equal(0, QueryStorage(session => session.Query("SELECT count(*) FROM event_sources", row => row.GetInt32(0))[0]));
         Assert.False(Preferences.Has(PreferenceKeys.UsageSource) || Preferences.Has(PreferenceKeys.UsageForget) || KeepsFile);
 
         // The installation's ID for events is in no file any more, not even in copies or in what a database has deleted.
@@ -66,7 +66,7 @@ public sealed class UsageTests : IDisposable
     [Fact]
     public void A_friends_service_records_nothing_for_a_yes_that_it_was_not_given()
     {
-        using var server = StartedGame.Serve(Path.Combine(_profile, "friend"));
+        using var server = StartedGame.OpenServer(Path.Combine(_profile, "friend"));
         using var service = new BackendService(server, 0);
         At(null, () => UsageConsent.Answer(true));
         At(service.Address, () => { });
@@ -79,7 +79,7 @@ public sealed class UsageTests : IDisposable
 
         void At(string? address, Action answer)
         {
-            using var game = new StartedGame(_profile, new() { Backend = address }).AtHome();
+            using var game = new StartedGame(_profile, new() { Backend = address }).WaitForHome();
             answer();
             Play(game);
         }
@@ -95,8 +95,8 @@ public sealed class UsageTests : IDisposable
         menu.Show();
         run.Press(menu.forfeitRaceButton);
         run.Press(menu.confirmForfeitButton);
-        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
-        run.Until(() => Kept.Exists(entry => entry.Type == "match"));
+        run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        run.RunUntil(() => StoredEvents.Exists(entry => entry.Type == "match"));
     }
 
     /// <summary>A collector that answers as the test wants, and takes down what came.</summary>
@@ -138,7 +138,7 @@ public sealed class UsageTests : IDisposable
     }
 
     /// <summary>A collector that always gives the same answer.</summary>
-    private sealed class Teller(string answer) : HttpMessageHandler
+    private sealed class FixedReplyHandler(string answer) : HttpMessageHandler
     {
         protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken) =>
             Task.FromResult(new HttpResponseMessage { Content = new StringContent(answer) });
@@ -152,7 +152,7 @@ public sealed class UsageTests : IDisposable
         Services.Current = new Services(new(), 1);
         string? heard = null;
         EventDispatcher.GlobalInstance.AddSubscriber(ServerResponse.EventDispatcherEventName, content => heard = ((UserProperty)content!).value, this);
-        using (var library = new Tallyhorn(_profile, "u", new Teller(answer)) { SessionId = "s" })
+        using (var library = new Tallyhorn(_profile, "u", new FixedReplyHandler(answer)) { SessionId = "s" })
         {
             library.Start();
             TransmitResponse? response = null;
@@ -163,19 +163,19 @@ public sealed class UsageTests : IDisposable
             library.Update(0);
             Assert.Equal(error, response.error);
         }
-        using var next = new Tallyhorn(_profile, "u", new Teller(answer));
+        using var next = new Tallyhorn(_profile, "u", new FixedReplyHandler(answer));
         Assert.Equal((known, known), (heard, next.Contents.Of("u").GetValueOrDefault("a")));
     }
 
     [Fact]
     public void A_marked_event_joins_the_same_queue()
     {
-        using var game = new StartedGame(_profile).AtHome();
+        using var game = new StartedGame(_profile).WaitForHome();
         AdjustManager.Start(new("app", new() { ["session"] = new("win", "mac", "linux"), ["match"] = new("", "", "") }));
         UsageConsent.Answer(true);
         TallyhornManager.OnPlayerLogout();
         Play(game);
-        Assert.Contains("\"app_token\":\"app\",\"environment\":\"sandbox\"", Assert.Single(Kept, entry => entry.Type == "attribution").Body);
+        Assert.Contains("\"app_token\":\"app\",\"environment\":\"sandbox\"", Assert.Single(StoredEvents, entry => entry.Type == "attribution").Body);
     }
 
     [Fact]

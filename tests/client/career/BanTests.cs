@@ -56,7 +56,7 @@ public class BanTests : TestRun
         sample.Backend.Server.RunAs(sample.Login.PlayerId, call =>
         {
             var ban = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 2)), LastSubmittedT7Strat = "MC7" });
-            for (var team = 0; team < GoverningBody.MostPicks; team++)
+            for (var team = 0; team < GoverningBody.MaxPicks; team++)
             {
                 call.Session.Execute("INSERT INTO data VALUES ($1, 'GMAData', $2)", $"other-{team}", ban);
                 call.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.Bans, call.Week + 1);

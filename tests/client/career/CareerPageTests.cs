@@ -10,7 +10,7 @@ namespace Tests.CareerPages;
 public class CareerPageTests : InterfaceTest
 {
     private static PlayerTeam Team => Game.instance.player.team;
-    private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     [Theory]
     [InlineData("contract")]
@@ -44,8 +44,8 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void The_calendar_goes_once_round_from_the_next_race_on()
     {
-        Go(UIScreenType.CalendarScreen);
-        var (screen, races) = ((CalendarScreen)Manager.currentScreen!, Player.currentChampionship!.Races);
+        OpenScreen(UIScreenType.CalendarScreen);
+        var (screen, races) = ((CalendarScreen)Manager.currentScreen!, CareerProgress.currentChampionship!.Races);
         var shown = screen.races.Where(race => race.Node.ActiveSelf).Select(race => race.trackName.Text).ToList();
         var next = Game.instance.raceQueueManager.nextRaceIndex;
         Assert.Equal(Enumerable.Range(next, races.Count + 1).Select(race => NameOf(races[race % races.Count])), shown);
@@ -61,11 +61,11 @@ public class CareerPageTests : InterfaceTest
     public void Entries_are_closed_for_the_last_seconds_before_a_start(GameModes mode, UIScreenType page, string open)
     {
         var queue = Game.instance.raceQueueManager;
-        Go(page);
+        OpenScreen(page);
         foreach (var (left, says) in new[] { (4, open), (1.8, "Entries open in 2 s"), (.8, "Entries open in 1 s"), (-.2, open) })
         {
             Services.Current.Clock.Move(left < 0 ? TimeSpan.FromSeconds(1) : queue.GetTimeTo(mode) - TimeSpan.FromSeconds(left));
-            Seconds(.1f);
+            RunSeconds(.1f);
             var way = Manager.currentScreen is CalendarScreen calendar ? calendar.races[0].enterRaceButton!.button : ((ExhibitionRaceScreen)Manager.currentScreen!).raceButton.button;
             Assert.Contains(way.Node.Below<Label>(alsoInactive: false), label => label.VisibleText == says);
             Assert.Equal(says == open, way.Interactable);
@@ -80,33 +80,33 @@ public class CareerPageTests : InterfaceTest
         MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
         queue.AddToQueue();
         Services.Current.Clock.Move(TimeSpan.FromDays(-2));
-        Seconds(.1f);
+        RunSeconds(.1f);
         Assert.InRange(queue.GetTimeToRace().TotalMinutes, 0, 5);
         Services.Current.Clock.Move(queue.GetTimeToRace() - TimeSpan.FromSeconds(4));
-        Assert.True(Until(() => Dialogs.TryGetCachedDialog<RaceStartDialogBox>()?.IsActive() == true));
+        Assert.True(RunUntil(() => Dialogs.TryGetCachedDialog<RaceStartDialogBox>()?.IsActive() == true));
     }
 
     [Fact]
     public void The_race_behind_the_last_one_stays_the_next_whatever_the_clock_says()
     {
-        var (queue, races) = (Game.instance.raceQueueManager, Player.currentChampionship!.Races.Count);
-        Player.data!.Results[Player.currentChampionship.IDString] = [.. new int[races]];
-        Player.raceIndex = races - 1;
-        Player.StoreRaceResult(3, 3);
-        Seconds(.2f);
+        var (queue, races) = (Game.instance.raceQueueManager, CareerProgress.currentChampionship!.Races.Count);
+        CareerProgress.data!.Results[CareerProgress.currentChampionship.IDString] = [.. new int[races]];
+        CareerProgress.raceIndex = races - 1;
+        CareerProgress.StoreRaceResult(3, 3);
+        RunSeconds(.2f);
         for (var start = 0; start < races; start++)
         {
             Assert.Equal(0, queue.nextRaceIndex);
             Services.Current.Clock.Move(queue.GetCalendarCountdownSeconds() + TimeSpan.FromSeconds(1));
-            Seconds(.2f);
+            RunSeconds(.2f);
         }
     }
 
     [Fact]
     public void A_race_beyond_the_next_new_one_is_locked()
     {
-        Player.data!.Results[Player.currentChampionship!.IDString] = [12];
-        Go(UIScreenType.CalendarScreen);
+        CareerProgress.data!.Results[CareerProgress.currentChampionship!.IDString] = [12];
+        OpenScreen(UIScreenType.CalendarScreen);
         var screen = (CalendarScreen)Manager.currentScreen!;
         var next = Game.instance.raceQueueManager.nextRaceIndex;
         for (var row = 1; row < 5; row++) Assert.Equal((next + row) % 4 > 1, screen.races[row].lockedTrackImage.Node.ActiveSelf);
@@ -115,8 +115,8 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void Home_offers_the_next_race_that_is_open()
     {
-        Player.data!.Results.Remove(Player.currentChampionship!.IDString);
-        var (home, first) = (Open<HomeScreen>(), Player.currentChampionship.Races[0]);
+        CareerProgress.data!.Results.Remove(CareerProgress.currentChampionship!.IDString);
+        var (home, first) = (Open<HomeScreen>(), CareerProgress.currentChampionship.Races[0]);
         Assert.Equal(Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(first.circuit, first.layout)!.Name), home.RaceTrackText.Text);
     }
 
@@ -152,10 +152,10 @@ public class CareerPageTests : InterfaceTest
     {
         var driver = Free();
         ContractNegotiationScreen.OpenWithDriver(driver);
-        Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen));
         Game.instance.financeManager.SetMoney(1, false);
         ((ContractNegotiationScreen)Manager.currentScreen!).OnContinueButton();
-        Seconds(1);
+        RunSeconds(1);
         Assert.Empty(driver.dealOffer.Where((value, i) => i == 0 && value > 0));
     }
 
@@ -166,13 +166,13 @@ public class CareerPageTests : InterfaceTest
         DriverContracts.SetContractOptions(1, 4, 0, 0);
         var signed = false;
         DriverContracts.ResetDriverContract(driver, () => DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => DriverContracts.HireDriver(driver, 1, () => signed = true), () => { }));
-        Assert.True(Until(() => signed));
+        Assert.True(RunUntil(() => signed));
         Assert.Same(driver, Team.driver2);
-        Seconds(1);
+        RunSeconds(1);
 
         var stored = "";
         PlayFabUtils.SendRequest(new GetReadOnlyDataRequest(["Team"]), reply => stored = Json.Read<TeamSerialized>(reply.Data["Team"]).Drivers[1].ItemId);
-        Assert.True(Until(() => stored.Length > 0));
+        Assert.True(RunUntil(() => stored.Length > 0));
         Assert.Equal(driver.itemId, stored);
     }
 
@@ -184,12 +184,12 @@ public class CareerPageTests : InterfaceTest
         Run.Account.Arrange(call => (call.Driver(driver.itemId).State.Stats, call.Player[CurrencyType.Money]) = ([9, 9, 9, 9, 9, 9], 5000));
         Game.instance.financeManager.SetMoney(5000, false);
         ContractNegotiationScreen.OpenWithDriver(driver);
-        Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen));
         var cost = ((ContractNegotiationScreen)Manager.currentScreen!).costSelection;
         cost.SetToIndex(4);
         var (price, signed) = (cost.currentValue, false);
         DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => DriverContracts.HireDriver(driver, 1, () => signed = true), () => { });
-        Assert.True(Until(() => signed));
+        Assert.True(RunUntil(() => signed));
         Assert.Equal(5000 - price, Game.instance.financeManager.money);
     }
 
@@ -198,26 +198,26 @@ public class CareerPageTests : InterfaceTest
     {
         var driver = Free();
         ContractNegotiationScreen.OpenWithDriver(driver);
-        Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen && driver.dealPoint > 0));
+        Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen && driver.dealPoint > 0));
         var (page, answer, patience) = ((ContractNegotiationScreen)Manager.currentScreen!, Dialogs.GetDialog<ContractNegotiationDialogBox>()!, driver.patience);
         Assert.Equal((0, 0), (page.costSelection.index, page.staffSelection.index));
 
         page.OnContinueButton();
-        Assert.True(Until(() => answer.continueButton!.Interactable));
+        Assert.True(RunUntil(() => answer.continueButton!.Interactable));
         answer.OnContinueButton();
         Assert.Equal(patience - 1, driver.patience);
         Assert.InRange(driver.dealOfferValue, 1, driver.dealPoint - 1);
         Assert.False(page.offerButton.Interactable);
-        Seconds(3);
+        RunSeconds(3);
         Assert.Equal(driver.dealOfferValue, page.offer.Offer);
         page.costSelection.selection.IncrementValue();
         Assert.True(page.offerButton.Interactable);
 
         // The same offer can't be made again by leaving the page and coming back, either.
         Manager.ChangeScreen(UIScreenType.HomeScreen);
-        Assert.True(Until(() => Manager.currentScreen is HomeScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is HomeScreen));
         ContractNegotiationScreen.OpenWithDriver(driver);
-        Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen));
         Assert.False(page.offerButton.Interactable);
     }
 
@@ -277,9 +277,9 @@ public class CareerPageTests : InterfaceTest
 
         string[] Gains()
         {
-            Go(UIScreenType.HomeScreen);
+            OpenScreen(UIScreenType.HomeScreen);
             DriverDetailsScreen.OpenWithDriver(Free());
-            Assert.True(Until(() => Manager.currentScreen is DriverDetailsScreen));
+            Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen));
             var page = (DriverDetailsScreen)Manager.currentScreen!;
             return [page.gain.Text, .. page.driver.driverStats.Select(row => row.changeLabel.Text)];
         }
@@ -303,12 +303,12 @@ public class CareerPageTests : InterfaceTest
         Assert.Contains(Localisation.Localise(Texts.RetrainNeeded), Stopped());
         driver.state.Stats[0] = skill;
         home.careerRace.OnRaceButton();
-        Assert.True(Until(() => Manager.currentScreen is CalendarScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is CalendarScreen));
 
         string[] Stopped()
         {
             home.careerRace.OnRaceButton();
-            Seconds(.5f);
+            RunSeconds(.5f);
             string[] said = [.. Dialogs.openDialogs.Last().Node.Below<Label>(alsoInactive: false).Select(label => label.Text)];
             Dialogs.HideAll(false);
             Assert.Same(home, Manager.currentScreen);
@@ -320,14 +320,14 @@ public class CareerPageTests : InterfaceTest
     public void A_banned_strategy_can_be_put_on_a_car_but_not_while_a_race_waits_that_forbids_it()
     {
         // High enough for every strategy that can be banned.
-        var series = Player.data!.Series;
-        Player.data.Series = 5;
+        var series = CareerProgress.data!.Series;
+        CareerProgress.data.Series = 5;
         Game.instance.raceQueueManager.RemoveFromQueue(true);
         Open<RaceEventsScreen>();
         var (game, page) = (Game.instance, Open<DriverStrategyOptionsScreen>());
         var free = game.gmaManager.GetAvailableUnbannedStrats().First(card => !Enumerable.Range(0, 2).Any(car => Team.GetCar(car).strategy?.itemId == card.ID));
         page.osaList.SetItems(game.balanceDataManager.GetAllValidStrategyCards().Where(card => card.ID == game.gmaManager.PublicBannedStrat).Append(free));
-        Assert.True(Until(() => page.osaList.Rows.Count == 2));
+        Assert.True(RunUntil(() => page.osaList.Rows.Count == 2));
         Assert.Equal([true, true], Selectable());
         MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
         game.raceQueueManager.AddToQueue();
@@ -339,12 +339,12 @@ public class CareerPageTests : InterfaceTest
 
         // In the next week another strategy is banned, even if the page is still open.
         Services.Current.Clock.Move(TimeSpan.FromDays(7));
-        Assert.True(Until(() =>
+        Assert.True(RunUntil(() =>
         {
             game.gmaManager.Update();
             return !page.osaList.Rows[0].bannedObjects[0].Active;
         }));
-        Player.data.Series = series;
+        CareerProgress.data.Series = series;
     }
 
     [Fact]
@@ -353,7 +353,7 @@ public class CareerPageTests : InterfaceTest
         var calendar = Open<CalendarScreen>();
         Game.instance.financeManager.SetMoney(1, false);
         calendar.races[0].enterRaceButton!.OnButton();
-        Seconds(1);
+        RunSeconds(1);
         Assert.IsType<MoneyDialogBox>(Dialogs.openDialogs.Single());
         Assert.False(Game.instance.raceQueueManager.isInQueue);
     }
@@ -364,20 +364,20 @@ public class CareerPageTests : InterfaceTest
         var (queue, calendar) = (Game.instance.raceQueueManager, Open<CalendarScreen>());
         var money = Game.instance.financeManager.money;
         calendar.races[0].OnEnterRace();
-        Assert.True(Until(() => queue.isInQueue));
+        Assert.True(RunUntil(() => queue.isInQueue));
         Assert.True(Game.instance.financeManager.money < money);
         calendar.OnCancelRaceButton();
-        Seconds(.5f);
+        RunSeconds(.5f);
         ((GenericConfirmationDialogBox)Dialogs.openDialogs.Last()).OnContinueButton();
-        Assert.True(Until(() => Game.instance.financeManager.money == money));
+        Assert.True(RunUntil(() => Game.instance.financeManager.money == money));
         queue.GetRaceRefund();
-        Seconds(1);
+        RunSeconds(1);
         Assert.Equal(money, Game.instance.financeManager.money);
     }
 
     private T Open<T>() where T : UIScreen
     {
-        Go(Enum.Parse<UIScreenType>(typeof(T).Name));
+        OpenScreen(Enum.Parse<UIScreenType>(typeof(T).Name));
         return (T)Manager.currentScreen!;
     }
 

@@ -10,11 +10,11 @@ public class CollectionTests
 
     private static readonly (string Name, Action<Action> Collect)[] Collections =
     [
-        ("present of the day", done => Game.dailyLoginManager.Claim(_ => done())),
-        ("free reward", done => Game.retentionRewards.freeRewards.ClaimFreeReward(_ => done())),
-        ("week's prizes", done => Game.endSeasonRewards.CollectSeasonEndAwards((_, _) => done())),
-        ("tournament's prizes", done => Game.endTournamentRewards.CollectTournamentEndAwards(_ => done())),
-        ("pass level", done => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => done())),
+        ("present of the day", onDone => Game.dailyLoginManager.Claim(_ => onDone())),
+        ("free reward", onDone => Game.retentionRewards.freeRewards.ClaimFreeReward(_ => onDone())),
+        ("week's prizes", onDone => Game.endSeasonRewards.CollectSeasonEndAwards((_, _) => onDone())),
+        ("tournament's prizes", onDone => Game.endTournamentRewards.CollectTournamentEndAwards(_ => onDone())),
+        ("pass level", onDone => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => onDone())),
     ];
 
     [Theory]
@@ -26,7 +26,7 @@ public class CollectionTests
         using var run = new RaceRun();
         // A Monday on which the week and a tournament have been counted.
         var now = Services.Current.Clock.UtcNow;
-        run.Rest(Calendar.WeekStart(Calendar.WeekIndex(now) + 1).AddHours(3) - now);
+        run.MoveClock(Calendar.WeekStart(Calendar.WeekIndex(now) + 1).AddHours(3) - now);
         Change(call =>
         {
             var week = Calendar.BoardWeek(call.Now) - 1;
@@ -58,7 +58,7 @@ public class CollectionTests
         {
             var done = false;
             collect(() => done = true);
-            run.Until(() => done);
+            run.RunUntil(() => done);
         }
     }
 

@@ -12,7 +12,7 @@ public class GarageTests : InterfaceTest
     private static PartsManager Parts => Game.instance.partsManager;
 
     /// <summary>Changes the stored account, as if the player had got that far, and loads it into the game.</summary>
-    private void Come(Action<Backend.ServerCall> change)
+    private void ChangeAndReload(Action<Backend.ServerCall> change)
     {
         Run.Account.Arrange(change);
         var read = false;
@@ -21,7 +21,7 @@ public class GarageTests : InterfaceTest
             Game.instance.userDataManager.LoadUserData(reply.Data, 0, true);
             read = true;
         });
-        Assert.True(Until(() => read));
+        Assert.True(RunUntil(() => read));
         Game.instance.headquarters.OnResourcesLoaded();
     }
 
@@ -35,21 +35,21 @@ public class GarageTests : InterfaceTest
                 break;
             case Toggle toggle: toggle.On = !toggle.On; break;
         }
-        Seconds(.2f);
+        RunSeconds(.2f);
     }
 
     [Fact]
     public void A_worn_part_is_put_right_after_the_race_and_the_player_is_back_home()
     {
-        Come(call =>
+        ChangeAndReload(call =>
         {
             var worn = call.Parts.CarParts.Car2[0];
             (worn.maxPerformance, worn.performance, worn.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
         });
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.WornParts);
-        Assert.True(Until(() => Manager.currentScreen is PartsDecayScreen));
-        Seconds(3.5f);
+        Assert.True(RunUntil(() => Manager.currentScreen is PartsDecayScreen));
+        RunSeconds(3.5f);
         var page = (PartsDecayScreen)Manager.currentScreen!;
         Assert.False(page.continueButton.Interactable);
         Press(page.drivers[1].parts[0].performance.toggle);
@@ -60,7 +60,7 @@ public class GarageTests : InterfaceTest
         Press(page.drivers[1].parts[0].performance.toggle);
         Press(page.continueButton);
 
-        Assert.True(Until(() => Manager.currentScreen is HomeScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is HomeScreen));
         Assert.Equal(18, Parts.carParts.GetPart(1, PartType.Brakes)!.performance);
         Assert.False(Parts.carParts.HasPartsToImpove());
     }
@@ -79,76 +79,76 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void While_nobody_answers_a_repair_can_be_asked_for_again_and_exchanged_parts_go_back()
     {
-        Come(call =>
+        ChangeAndReload(call =>
         {
             var worn = call.Parts.CarParts.Car2[0];
             (worn.maxPerformance, worn.performance, worn.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
             worn.isSpecPart = call.Parts.CarParts.Car1[0].isSpecPart = false;
         });
-        Go(UIScreenType.FixPartsScreen);
+        OpenScreen(UIScreenType.FixPartsScreen);
         var page = (FixPartsScreen)Manager.currentScreen!;
         Press(page.drivers[1].parts[0].performance.toggle);
         FaultyBackend.Break();
         Press(page.continueButton);
-        Assert.True(Until(() => page.continueButton.Interactable));
+        Assert.True(RunUntil(() => page.continueButton.Interactable));
         FaultyBackend.Repair();
         Press(page.continueButton);
-        Assert.True(Until(() => Manager.currentScreen is HomeScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is HomeScreen));
         Assert.Equal(18, Parts.carParts.GetPart(1, PartType.Brakes)!.performance);
 
         FitPartsScreen.OpenToSwap(PartType.Brakes, 0);
-        Assert.True(Until(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
         var bench = (FitPartsScreen)Manager.currentScreen!;
         Press(bench.swapPartsButton);
         Assert.Equal(18, Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
         FaultyBackend.Break();
         Press(bench.fitButton);
-        Assert.True(Until(() => Parts.carParts.GetPart(1, PartType.Brakes)!.performance == 18));
+        Assert.True(RunUntil(() => Parts.carParts.GetPart(1, PartType.Brakes)!.performance == 18));
         FaultyBackend.Repair();
     }
 
     [Fact]
     public void A_project_that_ended_with_the_game_closed_is_told_at_home()
     {
-        Go(UIScreenType.HomeScreen);
-        Come(call => call.Headquarters.ProjectInProgress = new() { ProjectID = call.Content.Projects.Projects[0].id, EndTime = call.NowMs + 600_000 });
+        OpenScreen(UIScreenType.HomeScreen);
+        ChangeAndReload(call => call.Headquarters.ProjectInProgress = new() { ProjectID = call.Content.Projects.Projects[0].id, EndTime = call.NowMs + 600_000 });
         var told = Dialogs.GetDialog<HQProjectUnlockedDialogBox>()!;
         Assert.False(told.IsActive());
 
         // Nothing runs meanwhile; the backend finishes the work at the next login.
         Services.Current.Clock.Move(TimeSpan.FromMinutes(11));
-        Come(call => Backend.CareerUpkeep.FinishWork(call));
-        Assert.True(Until(() => told.IsActive()));
+        ChangeAndReload(call => Backend.CareerUpkeep.FinishWork(call));
+        Assert.True(RunUntil(() => told.IsActive()));
         told.OnContinueButton();
-        Come(_ => { });
-        Seconds(2);
+        ChangeAndReload(_ => { });
+        RunSeconds(2);
         Assert.False(told.IsActive());
     }
 
     [Fact]
     public void A_mode_that_is_chosen_for_the_second_car_is_the_one_it_races_with()
     {
-        Come(call =>
+        ChangeAndReload(call =>
         {
             call.CareerProgress.Series = 3;
             call.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
             Array.Fill(call.Materials.DevItems, 900);
         });
         EngineUpgradeScreen.OpenWithEngine(Team.GetCar(1).engine!, true);
-        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen));
-        Seconds(1);
+        Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen));
+        RunSeconds(1);
         var page = (EngineUpgradeScreen)Manager.currentScreen!;
         var second = page.upgradeModesWidget.entries[1];
         Press(second.upgradeButton.button);
-        Assert.True(Until(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive() && Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive() && Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
         Dialogs.GetDialog<EngineUpgradeDialogBox>()!.OnContinueButton();
-        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
 
         EngineUpgradeScreen.OpenWithEngine(Team.GetCar(1).engine!, true);
-        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
         Press(second.toggleCars[1]);
-        Go(UIScreenType.HomeScreen);
-        Seconds(1);
+        OpenScreen(UIScreenType.HomeScreen);
+        RunSeconds(1);
         var mode = Team.GetCar(1).engine!.allEngineModes[0].Ids[1];
         Assert.Contains(mode, Team.GetCar(1).ToRaceCar(0).EngineModes);
         Assert.DoesNotContain(mode, Team.GetCar(0).ToRaceCar(0).EngineModes);
@@ -157,86 +157,86 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void Engines_of_a_tier_that_was_just_reached_come_to_whoever_joins_it()
     {
-        Come(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (3, false));
-        Go(UIScreenType.EngineSelectionScreen);
+        ChangeAndReload(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (3, false));
+        OpenScreen(UIScreenType.EngineSelectionScreen);
         var engines = ((EngineSelectionScreen)Manager.currentScreen!).engines;
         var (reached, later) = (engines.Find(card => card.Data!.UnlockSeries == 3)!, engines.Find(card => card.Data!.UnlockSeries == 4)!);
         Assert.Equal((false, true), (reached.lockedObjects.ActiveSelf, later.lockedObjects.ActiveSelf));
         Press(reached.upgradeButton);
-        Assert.True(Until(() => Manager.currentScreen is SeriesSelectScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is SeriesSelectScreen));
     }
 
     [Fact]
     public void The_slowest_of_many_engines_is_made_better_and_keeps_its_modes_while_another_is_looked_at()
     {
-        Come(call =>
+        ChangeAndReload(call =>
         {
             call.CareerProgress.Series = 6;
             call.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
             Array.Fill(call.Materials.DevItems, 900);
             foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom)) call.GiveCard(engine.ID);
         });
-        ReadCardsAnew();
+        ReloadCards();
         var cards = Game.instance.inventoryManager;
 
         var slowest = cards.Engines.MinBy(card => card.performance)!;
         EngineUpgradeScreen.OpenWithEngine(slowest);
-        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
         var page = (EngineUpgradeScreen)Manager.currentScreen!;
         Press(page.modesTab);
         Press(page.upgradeModesWidget.entries[1].upgradeButton.button);
-        Assert.True(Until(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive() && Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive() && Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
         Dialogs.GetDialog<EngineUpgradeDialogBox>()!.OnContinueButton();
-        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
         Assert.True(slowest.IsEngineModeSlotUnlocked(0, 1));
 
         EngineUpgradeScreen.OpenWithEngine(slowest);
-        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
         Press(page.modesTab);
         Press(page.upgradeModesWidget.entries[1].toggleCars[1]);
-        Assert.True(Until(() => slowest.GetEngineModeSelectionArray(1)![0] == 1));
+        Assert.True(RunUntil(() => slowest.GetEngineModeSelectionArray(1)![0] == 1));
         Press(page.allEngines.engineEntries.First(entry => entry.Owned is { } other && other != slowest).toggle);
         Assert.Equal(1, slowest.GetEngineModeSelectionArray(1)![0]);
 
         // A car's page leads to the modes of the engine that it shows, and from there to the engines for this car.
         CarDetailsScreen.OpenWithCarIndex(1);
-        Assert.True(Until(() => Manager.currentScreen is CarDetailsScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is CarDetailsScreen && !Manager.isChangingScreen));
         var setup = ((CarDetailsScreen)Manager.currentScreen!).editCarSetup;
         Press(setup.engineInfoWidget.rightArrow);
         Press(setup.editModesButton);
-        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
         Assert.Equal(setup.engineInfoWidget.engineName.Text, page.engineName.Text);
         Press(page.coreTab);
         Press(page.swapButton);
-        Assert.True(Until(() => Manager.currentScreen is EngineSwapScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is EngineSwapScreen && !Manager.isChangingScreen));
         Assert.Equal(1, ((EngineSwapScreen)Manager.currentScreen!).GetCarIndex());
     }
 
     [Fact]
     public void An_engine_a_strategy_and_a_motto_are_kept_though_the_game_is_closed_on_their_page()
     {
-        Come(call =>
+        ChangeAndReload(call =>
         {
             call.CareerProgress.Series = 6;
             foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom)) call.GiveCard(engine.ID);
         });
-        ReadCardsAnew();
+        ReloadCards();
         EngineSwapScreen.OpenWithCarIndex(0);
-        Assert.True(Until(() => Manager.currentScreen is EngineSwapScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is EngineSwapScreen && !Manager.isChangingScreen));
         var before = Kept(call => call.Deck.Engines[0].ItemId);
         Press(((EngineSwapScreen)Manager.currentScreen!).engineWidgets.First(widget => widget.Node.Active && widget.upgradeButton.Interactable).upgradeButton);
         Assert.NotEqual(before, Team.GetCar(0).engine!.itemId);
-        Assert.True(Until(() => Kept(call => call.Deck.Engines[0].ItemId) == Team.GetCar(0).engine!.itemId));
+        Assert.True(RunUntil(() => Kept(call => call.Deck.Engines[0].ItemId) == Team.GetCar(0).engine!.itemId));
 
         DriverStrategyOptionsScreen.OpenWithCarIndex(0);
-        Assert.True(Until(() => Manager.currentScreen is DriverStrategyOptionsScreen { osaList.Rows.Count: > 0 } && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is DriverStrategyOptionsScreen { osaList.Rows.Count: > 0 } && !Manager.isChangingScreen));
         Press(((DriverStrategyOptionsScreen)Manager.currentScreen!).osaList.Rows.Values.First(row => row.selectButton.Node.Active).selectButton);
-        Assert.True(Until(() => Kept(call => call.Deck.Strategies[0].ItemId) == Team.GetCar(0).strategy!.itemId));
+        Assert.True(RunUntil(() => Kept(call => call.Deck.Strategies[0].ItemId) == Team.GetCar(0).strategy!.itemId));
 
-        Go(UIScreenType.EditProfileScreen);
+        OpenScreen(UIScreenType.EditProfileScreen);
         var other = Kept(call => call.Cosmetics(CosmeticType.motto).First(id => id != call.Player.Looks["motto"]));
         ((EditProfileScreen)Manager.currentScreen!).OnCosmeticSelected(other, CosmeticType.motto);
-        Assert.True(Until(() => Kept(call => call.Player.Looks["motto"]) == other));
+        Assert.True(RunUntil(() => Kept(call => call.Player.Looks["motto"]) == other));
 
         string Kept(Func<Backend.ServerCall, string> what)
         {
@@ -249,7 +249,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_badge_that_is_worn_has_the_same_colours_in_the_list_as_on_the_card()
     {
-        Go(UIScreenType.EditProfileScreen);
+        OpenScreen(UIScreenType.EditProfileScreen);
         var page = (EditProfileScreen)Manager.currentScreen!;
         var last = page.lists[0].Node.Below<GenericCosmeticEntry>().Where(entry => entry.Node.ActiveSelf).MaxBy(entry => int.Parse(entry.Id))!;
         Game.instance.userDataManager.SetCosmeticData(CosmeticType.logo, last.Id);
@@ -260,27 +260,27 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void An_engine_upgrade_whose_page_was_left_is_told_at_home()
     {
-        Come(call =>
+        ChangeAndReload(call =>
         {
             call.CareerProgress.Series = 3;
             Array.Fill(call.Materials.DevItems, 900);
         });
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         UpgradeEngine.UpgradeTopSpeed(Team.GetCar(0).engine!);
-        Assert.True(Until(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive()));
+        Assert.True(RunUntil(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive()));
     }
 
     [Theory, InlineData(UIScreenType.EngineUpgradeScreen), InlineData(UIScreenType.PartDesignSelectionScreen)]
     public void Materials_are_taken_as_shown_and_once_and_one_short_is_refused(UIScreenType where)
     {
-        Come(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (3, 12));
+        ChangeAndReload(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (3, 12));
         Open(900);
         int[] prices = [.. Upgrade.developmentItems.Where(item => item.Node.ActiveSelf).Select(item => int.Parse(item.VisibleText.Split('/')[^1]))];
         var shown = prices.Max();
 
         Open(shown - 1);
         Upgrade.OnButton();
-        Seconds(1);
+        RunSeconds(1);
         Assert.True(Dialogs.GetDialog<DevItemsShortfallDialogBox>()!.IsActive());
         Dialogs.GetDialog<DevItemsShortfallDialogBox>()!.Hide();
         Assert.All(Materials(), amount => Assert.Equal(shown - 1, amount));
@@ -290,15 +290,15 @@ public class GarageTests : InterfaceTest
         button.OnButton();
         button.OnButton();
         ConfirmPrice();
-        Seconds(2);
+        RunSeconds(2);
         Assert.Equal(prices.Distinct().Order(), Materials().Select(left => shown - left).Where(taken => taken != 0).Distinct().Order());
 
         void Open(int each)
         {
-            Come(call => Array.Fill(call.Materials.DevItems, each));
-            Go(UIScreenType.HomeScreen);
-            Go(where);
-            Seconds(.5f);
+            ChangeAndReload(call => Array.Fill(call.Materials.DevItems, each));
+            OpenScreen(UIScreenType.HomeScreen);
+            OpenScreen(where);
+            RunSeconds(.5f);
         }
     }
 
@@ -326,16 +326,16 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_part_that_is_in_a_hurry_is_paid_and_takes_half_the_time()
     {
-        Come(call => (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 50));
+        ChangeAndReload(call => (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 50));
         Game.instance.financeManager.SetMoney(90_000, false);
         Game.instance.financeManager.SetTokens(50, false);
-        Go(UIScreenType.PartDesignSelectionScreen);
-        Seconds(.5f);
+        OpenScreen(UIScreenType.PartDesignSelectionScreen);
+        RunSeconds(.5f);
         Press(((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.choiceButton);
         var choice = Dialogs.GetDialog<BuildPartsChoiceDialog>()!;
         var tokens = int.Parse(string.Concat(choice.buildAndRushPurchaseButton.currency.VisibleText.Where(char.IsDigit)));
         Press(choice.buildAndRushPurchaseButton.button);
-        Assert.True(Until(() => Game.instance.financeManager.tokens == 50 - tokens));
+        Assert.True(RunUntil(() => Game.instance.financeManager.tokens == 50 - tokens));
         var built = Parts.GetBuildingPart(PartType.Brakes)!;
         var usual = Parts.balanceData!.GetPartBalanceData(PartType.Brakes, built.Level)!.BuildTime;
         Assert.InRange(PartsManager.GetBuildTimeRemaining(built).TotalMinutes, 0, usual * .51);
@@ -345,34 +345,34 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_part_that_no_car_needs_can_be_built_by_whoever_has_read_that()
     {
-        Come(call =>
+        ChangeAndReload(call =>
         {
             foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.Fit(call, part, 5);
             call.Player[CurrencyType.Money] = 90_000;
         });
-        Go(UIScreenType.PartDesignSelectionScreen);
+        OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var department = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
         Assert.True(department.buildHint.Node.Active);
         department.buildButton.showFinanceDialogBox = false;
         Press(department.buildButton.button);
-        Assert.True(Until(() => Parts.GetBuildingPart(PartType.Brakes) != null));
+        Assert.True(RunUntil(() => Parts.GetBuildingPart(PartType.Brakes) != null));
     }
 
     [Fact]
     public void Cars_exchange_a_part_and_whoever_goes_back_has_changed_nothing()
     {
-        Come(call => (call.Parts.CarParts.Car1[0].performance, call.Parts.CarParts.Car1[0].maxPerformance, call.Parts.CarParts.Car2[0].performance) = (9, 9, 2));
+        ChangeAndReload(call => (call.Parts.CarParts.Car1[0].performance, call.Parts.CarParts.Car1[0].maxPerformance, call.Parts.CarParts.Car2[0].performance) = (9, 9, 2));
         foreach (var (settles, on1) in new[] { (false, 9), (true, 2) })
         {
-            Go(UIScreenType.CarScreen);
+            OpenScreen(UIScreenType.CarScreen);
             FitPartsScreen.OpenToSwap(PartType.Brakes, 0);
-            Assert.True(Until(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
+            Assert.True(RunUntil(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
             var page = (FitPartsScreen)Manager.currentScreen!;
             Press(page.swapPartsButton);
             if (settles) Press(page.fitButton);
             else Manager.OnBackButton();
-            Assert.True(Until(() => Manager.currentScreen is not FitPartsScreen));
-            Seconds(1);
+            Assert.True(RunUntil(() => Manager.currentScreen is not FitPartsScreen));
+            RunSeconds(1);
             Assert.Equal(on1, Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
             Assert.Equal(on1, Stored().CarParts.Car1[0].performance);
         }
@@ -381,26 +381,26 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_car_gets_what_the_bench_promises_from_a_new_part()
     {
-        Come(call =>
+        ChangeAndReload(call =>
         {
             call.CareerProgress.Series = 3;
             call.Parts.CarParts.Car1[0].reliability = 41;
             (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 50);
         });
         Parts.BuildPart(PartType.Brakes);
-        Seconds(1);
+        RunSeconds(1);
         Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow().AddHours(5));
-        Go(UIScreenType.FixPartsScreen);
+        OpenScreen(UIScreenType.FixPartsScreen);
         Assert.Single(((FixPartsScreen)Manager.currentScreen!).drivers, car => car.parts[0].partName.Text.Contains(Localisation.Localise(Texts.NewPartReady)));
         FitPartsScreen.OpenWithBuiltPart(PartType.Brakes);
-        Assert.True(Until(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
         var page = (FitPartsScreen)Manager.currentScreen!;
         var before = Team.GetStat(CarStat.Reliability, 0);
         Press(page.cars[0].toggle);
-        Seconds(1);
+        RunSeconds(1);
         var (promised, gain) = (page.cars[0].carStats.reliability.statValue.Text, int.Parse(page.cars[0].carStats.reliability.changeLabel.Text));
         Press(page.fitButton);
-        Assert.True(Until(() => Dialogs.GetDialog<RecyclePartsDialogBox>()!.IsActive()));
+        Assert.True(RunUntil(() => Dialogs.GetDialog<RecyclePartsDialogBox>()!.IsActive()));
         var after = Team.GetStat(CarStat.Reliability, 0);
         Assert.Equal((after - before, $"{after}%"), (gain, promised));
         Assert.Equal($"+{gain}%", Dialogs.GetDialog<RecyclePartsDialogBox>()!.reliability.Text);
@@ -416,13 +416,13 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_part_that_only_the_factory_makes_better_is_worth_building()
     {
-        Come(call =>
+        ChangeAndReload(call =>
         {
             foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.Fit(call, part, 0);
             call.Headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];
             Backend.CareerUpkeep.RefreshBonuses(call);
         });
-        Go(UIScreenType.PartDesignSelectionScreen);
+        OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var department = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
         Assert.True(PartsRules.Built(Game.instance.titleDataManager.career, PartType.Brakes, 0, Game.instance.headquarters.bonuses).performance > Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
         Assert.True(department.buildButton.Node.Active && !department.buildHint.Node.Active);
@@ -442,7 +442,7 @@ public class GarageTests : InterfaceTest
         var clock = Services.Current.Clock;
         var today = Calendar.DayIndex(clock.UtcNow);
         clock.Hold(Calendar.DayStart(today + TournamentClock.TotalDays - today % TournamentClock.TotalDays).AddHours(3));
-        Come(call =>
+        ChangeAndReload(call =>
         {
             (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64);
             call.Player[CurrencyType.Money] = 900_000;
@@ -454,12 +454,12 @@ public class GarageTests : InterfaceTest
         Game.instance.financeManager.SetInstantResearchTokens(9);
         var engines = Game.instance.customEngineManager;
         engines.ResetCustomEngine();
-        Assert.True(Until(() => engines.customEngine != null));
+        Assert.True(RunUntil(() => engines.customEngine != null));
 
-        Go(UIScreenType.PowertrainDevelopmentScreen);
+        OpenScreen(UIScreenType.PowertrainDevelopmentScreen);
         var page = (PowertrainDevelopmentScreen)Manager.currentScreen!;
         Press(page.customEngine.newCycleButton);
-        Assert.True(Until(() => engines.customEngine!.Data.Seen));
+        Assert.True(RunUntil(() => engines.customEngine!.Data.Seen));
         var (start, mark) = (engines.customEngine!.Data.Perf, engines.customEngine.Mark);
 
         // The dialog itself says what is wrong with a name, even if only the backend knows.
@@ -467,7 +467,7 @@ public class GarageTests : InterfaceTest
         name.Show();
         name.nameInputField.Text = "Turbo <3";
         name.OnContinueButton();
-        Assert.True(Until(() => name.invalidNameReason.Text.Length > 0));
+        Assert.True(RunUntil(() => name.invalidNameReason.Text.Length > 0));
         name.Hide();
 
         // One step ends while the player looks at something else: he hears of it as soon as he is back. The next one is rushed.
@@ -475,18 +475,18 @@ public class GarageTests : InterfaceTest
         {
             page.tree.Select(column * 10);
             Press(page.upgradeDialog.purchaseButton.button);
-            Assert.True(Until(() => engines.customEngine.Data.Building != null));
+            Assert.True(RunUntil(() => engines.customEngine.Data.Building != null));
             if (column == 1) Press(page.upgradeDialog.rushButton.button);
             else
             {
-                Go(UIScreenType.CarScreen);
+                OpenScreen(UIScreenType.CarScreen);
                 clock.Move(TimeSpan.FromHours(3));
                 engines.Update();
-                Go(UIScreenType.PowertrainDevelopmentScreen);
+                OpenScreen(UIScreenType.PowertrainDevelopmentScreen);
             }
-            Assert.True(Until(() => Watched(Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive())));
+            Assert.True(RunUntil(() => Watched(Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive())));
             Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.OnContinueButton();
-            Assert.True(Until(() => engines.customEngine.Data.Completed.Count == column + 1));
+            Assert.True(RunUntil(() => engines.customEngine.Data.Completed.Count == column + 1));
         }
         Assert.True(engines.customEngine.Data.Perf > start);
 
@@ -503,10 +503,10 @@ public class GarageTests : InterfaceTest
         // The next day opens another column, even if the page is open already, and the next week brings another engine.
         Assert.Equal(Project.State.Locked, engines.GetUpgradeState(3, 0));
         clock.Move(TimeSpan.FromDays(1));
-        Seconds(1);
+        RunSeconds(1);
         Assert.NotEqual(Project.State.Locked, engines.GetUpgradeState(3, 0));
         clock.Move(TimeSpan.FromDays(6));
-        Assert.True(Until(() => Watched(engines.customEngine.Mark == mark + 1)));
+        Assert.True(RunUntil(() => Watched(engines.customEngine.Mark == mark + 1)));
         Assert.Empty(engines.customEngine.Data.Completed);
         Assert.True(page.customEngine.newCycleObject.ActiveSelf);
     }

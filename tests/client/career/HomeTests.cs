@@ -41,11 +41,11 @@ public class HomeTests : InterfaceTest
     [Fact]
     public void A_driver_who_has_to_train_anew_does_so_before_he_races_with_friends()
     {
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         var (home, driver) = ((HomeScreen)Manager.currentScreen!, Game.instance.player.team.driver1!);
         driver.state.Stats[0] = 200;
         home.RaceWithFriendsButton.Click();
-        Seconds(1);
+        RunSeconds(1);
         Assert.Same(home, Manager.currentScreen);
         Assert.Contains(Dialogs.openDialogs.Last().Node.Below<Label>(alsoInactive: false), static label => label.Text == Localisation.Localise(Texts.RetrainNeeded));
     }
@@ -55,7 +55,7 @@ public class HomeTests : InterfaceTest
     [InlineData(false)]
     public void Only_who_has_friends_hears_of_his_place_among_them(bool hasFriends)
     {
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         var (line, friends) = (((HomeScreen)Manager.currentScreen!).boardPlaces, Game.instance.facebookFriendsManager.Friends);
         friends.Clear();
         if (hasFriends) friends.Add(new());
@@ -94,7 +94,7 @@ public class HomeTests : InterfaceTest
         Assert.Equal(-1, new EventDataEntry { durationDays = 2 }.GetEndDateUTCMS());
         var events = Game.instance.eventManager;
         events.TryUpdateData(true);
-        Assert.True(Until(() => events.GetEventData() != null));
+        Assert.True(RunUntil(() => events.GetEventData() != null));
         events.TryUpdateData(false);
         Assert.False(events.IsUpdating);
 
@@ -102,7 +102,7 @@ public class HomeTests : InterfaceTest
         events.TryRefreshLeaderboardsAsync(updated => first = updated, false);
         events.TryRefreshLeaderboardsAsync(updated => second = updated, false);
         Assert.False(second);
-        Assert.True(Until(() => first == true));
+        Assert.True(RunUntil(() => first == true));
         events.TryRefreshLeaderboardsAsync(updated => first = updated, false);
         Assert.False(first);
     }
@@ -110,10 +110,10 @@ public class HomeTests : InterfaceTest
     [Fact]
     public void A_banned_strategy_is_the_weeks_public_one_from_the_second_tier_on()
     {
-        var (bans, place) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData.data!);
+        var (bans, progress) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData.data!);
         Assert.Equal(GmaManager.BanType.Public, bans.GetBannedStrategyType(bans.PublicBannedStrat));
         Assert.DoesNotContain(bans.GetAvailableUnbannedStrats(), card => card.ID == bans.PublicBannedStrat);
-        place.Series = 0;
+        progress.Series = 0;
         bans.CalculateCombinedBannedStrats();
         Assert.False(bans.AreStratagiesBanned());
     }

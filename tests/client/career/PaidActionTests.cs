@@ -35,16 +35,16 @@ public class PaidActionTests : InterfaceTest
         var price = AfterRaceTests.Amount(button.currency);
         Assert.True(price > 0);
 
-        Have(price - 1);
+        SetMoney(price - 1);
         button.OnButton();
-        Seconds(1);
+        RunSeconds(1);
         Assert.Equal(price - 1, Stored());
         Dialogs.GetDialog<MoneyDialogBox>()!.Hide();
 
-        Have(2 * price);
+        SetMoney(2 * price);
         button.OnButton();
         button.OnButton();
-        Seconds(1);
+        RunSeconds(1);
         Assert.Equal(price, Stored());
         Assert.Equal(price, Game.instance.financeManager.money);
     }
@@ -54,19 +54,19 @@ public class PaidActionTests : InterfaceTest
     public void Nobody_waits_for_what_was_refused(string action)
     {
         var button = GoTo(action);
-        Have(90_000);
+        SetMoney(90_000);
         Run.Account.Arrange(call => call.Player[CurrencyType.Money] = 0);
         button.OnButton();
-        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
+        Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
         Dialogs.openDialogs[^1].OnContinueButton();
         // A post about the new staff may be on screen meanwhile.
-        Assert.True(Until(() => Dialogs.openDialogs.All(dialog => dialog is TweetDialogBox)));
+        Assert.True(RunUntil(() => Dialogs.openDialogs.All(dialog => dialog is TweetDialogBox)));
     }
 
     [Fact]
     public void Who_has_just_enough_of_everything_can_pay_and_who_lacks_one_of_anything_cannot()
     {
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         var (wallet, button) = (Game.instance.financeManager, Put<UIPurchaseButton>());
         button.showFinanceDialogBox = false;
         Assert.True(Pays(_ => { }));
@@ -84,7 +84,7 @@ public class PaidActionTests : InterfaceTest
             change(cost);
             button.Setup(cost, () => paid = true, false);
             button.OnButton();
-            Seconds(.5f);
+            RunSeconds(.5f);
             return paid;
         }
     }
@@ -93,40 +93,40 @@ public class PaidActionTests : InterfaceTest
     [Fact]
     public void A_yes_to_one_price_pays_for_nothing_that_is_asked_after_it()
     {
-        Have(90_000);
-        Go(UIScreenType.HomeScreen);
+        SetMoney(90_000);
+        OpenScreen(UIScreenType.HomeScreen);
         var (question, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, "");
         question.Show(new() { title = Texts.BuildPart, money = 95 }, () => paid += "part");
         question.OnContinueButton();
         question.Show(new() { title = Texts.Money, money = 5 }, () => paid += "other");
-        Seconds(5);
+        RunSeconds(5);
         Assert.DoesNotContain("other", paid);
         question.OnContinueButton();
-        Assert.True(Until(() => paid.EndsWith("other")));
+        Assert.True(RunUntil(() => paid.EndsWith("other")));
     }
 
     [Fact]
     public void Whoever_goes_for_people_or_materials_leaves_the_question_behind_for_which_they_were_missing()
     {
-        Have(90_000);
+        SetMoney(90_000);
         Ask();
         Dialogs.GetDialog<StaffDialogBox>()!.Show(StaffDialogBox.State.Overview);
         Dialogs.openDialogs[^1].OnContinueButton();
         // While the page loads, a dialog keeps the player from pressing anything.
         Assert.IsType<TalkingToPlayfabDialogBox>(Dialogs.openDialogs.Single());
-        Assert.True(Until(() => Manager.currentScreen is HireStaffScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is HireStaffScreen));
         Assert.Empty(Dialogs.openDialogs);
 
         Ask();
         Dialogs.GetDialog<PartMaterialsDialogBox>()!.Show();
         Dialogs.openDialogs[^1].OnContinueButton();
-        Assert.True(Until(() => Manager.currentScreen is StoreScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is StoreScreen));
         Assert.Empty(Dialogs.openDialogs);
 
         void Ask()
         {
-            Go(UIScreenType.PartDesignSelectionScreen);
-            Seconds(1);
+            OpenScreen(UIScreenType.PartDesignSelectionScreen);
+            RunSeconds(1);
             ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.buildButton.OnButton();
             Assert.IsType<FinanceDialogBox>(Dialogs.openDialogs.Single());
         }
@@ -135,13 +135,13 @@ public class PaidActionTests : InterfaceTest
     [Fact]
     public void What_is_sold_on_a_page_stays_behind_when_an_answer_leads_on()
     {
-        Have(90_000);
-        Go(UIScreenType.EngineerApplicationsScreen);
-        Assert.True(Until(() => Game.instance.headquarters.engineerManager.GetApplicant(0) != null));
+        SetMoney(90_000);
+        OpenScreen(UIScreenType.EngineerApplicationsScreen);
+        Assert.True(RunUntil(() => Game.instance.headquarters.engineerManager.GetApplicant(0) != null));
         ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.OnButton();
         ConfirmPrice();
         Dialogs.GetDialog<MoneyDialogBox>()!.Show(MoneyDialogBox.Mode.Overview, 0);
-        Assert.True(Until(() => Manager.currentScreen is LeadEngineerDetailsScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is LeadEngineerDetailsScreen));
         Assert.Empty(Dialogs.openDialogs);
     }
 
@@ -151,18 +151,18 @@ public class PaidActionTests : InterfaceTest
         var (question, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
         Ask("while a reward comes in");
         question.OnContinueButton();
-        Seconds(.3f);
+        RunSeconds(.3f);
         WalletFigure.Of(CurrencyType.Money).Gain(5, UINavigationParticleEffects.ParticleType.Money, question.Node);
-        Seconds(4);
+        RunSeconds(4);
         Assert.Equal(["while a reward comes in"], paid);
 
         // The countdown to a race closes all dialogs.
         Ask("when the race began");
         question.OnContinueButton();
         Dialogs.HideAll(true);
-        Seconds(1);
+        RunSeconds(1);
         Ask("after the race");
-        Seconds(4);
+        RunSeconds(4);
         Assert.Single(paid);
 
         void Ask(string what) => question.Show(new() { money = 5 }, () => paid.Add(what));
@@ -171,39 +171,39 @@ public class PaidActionTests : InterfaceTest
     [Fact]
     public void Nobody_else_takes_the_place_of_the_applicant_who_is_being_paid()
     {
-        Have(90_000);
-        Go(UIScreenType.EngineerApplicationsScreen);
+        SetMoney(90_000);
+        OpenScreen(UIScreenType.EngineerApplicationsScreen);
         var staff = Game.instance.headquarters.engineerManager;
-        Assert.True(Until(() => staff.GetApplicant(0) != null));
+        Assert.True(RunUntil(() => staff.GetApplicant(0) != null));
         var chosen = staff.GetApplicant(0)!.profileData.FullName();
         ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.OnButton();
 
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
-        Seconds(5);
+        RunSeconds(5);
         FaultyBackend.Break(FaultyBackend.Trouble.Late, 4);
         ConfirmPrice();
-        Assert.True(Until(() => Dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox)));
+        Assert.True(RunUntil(() => Dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox)));
         FaultyBackend.Repair();
-        Assert.True(Until(() => staff.engineer!.profileData.FullName() == chosen));
+        Assert.True(RunUntil(() => staff.engineer!.profileData.FullName() == chosen));
     }
 
     [Fact]
     public void Nobody_is_hired_for_an_applicant_who_was_gone_before_the_game_heard_of_it()
     {
-        Have(90_000);
-        Go(UIScreenType.EngineerApplicationsScreen);
+        SetMoney(90_000);
+        OpenScreen(UIScreenType.EngineerApplicationsScreen);
         var staff = Game.instance.headquarters.engineerManager;
-        Assert.True(Until(() => staff.GetApplicant(0) != null));
+        Assert.True(RunUntil(() => staff.GetApplicant(0) != null));
         var (before, chosen) = (staff.engineer?.profileData.FullName(), staff.GetApplicant(0)!.profileData.FullName());
 
         FaultyBackend.Break(FaultyBackend.Trouble.Late, 4);
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
-        Seconds(1);
+        RunSeconds(1);
         ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.OnButton();
-        Assert.True(Until(() => staff.GetApplicant(0)!.profileData.FullName() != chosen));
+        Assert.True(RunUntil(() => staff.GetApplicant(0)!.profileData.FullName() != chosen));
         FaultyBackend.Repair();
         ConfirmPrice();
-        Seconds(5);
+        RunSeconds(5);
         Assert.Equal((before, 90_000, 90_000), (staff.engineer?.profileData.FullName(), Stored(), Game.instance.financeManager.money));
         Assert.IsType<EngineerApplicationsScreen>(Manager.currentScreen);
     }
@@ -211,8 +211,8 @@ public class PaidActionTests : InterfaceTest
     [Fact]
     public void Late_answers_about_the_factory_dont_ask_again_for_ever()
     {
-        Go(UIScreenType.HQScreen);
-        Seconds(1);
+        OpenScreen(UIScreenType.HQScreen);
+        RunSeconds(1);
         var asked = 0;
         FaultyBackend.Current.Asked += _ => asked++;
         FaultyBackend.Break(FaultyBackend.Trouble.Late, 4);
@@ -221,7 +221,7 @@ public class PaidActionTests : InterfaceTest
             Services.Current.Clock.Move(TimeSpan.FromSeconds(4));
             HeadquartersUpgrade.OnTimerExpired();
         }
-        Seconds(30);
+        RunSeconds(30);
         Assert.InRange(asked, 3, 5);
     }
 
@@ -240,7 +240,7 @@ public class PaidActionTests : InterfaceTest
         question.Show(driver.renewal, null);
 
         Services.Current.Clock.Move(TimeSpan.FromMinutes(6));
-        Seconds(2);
+        RunSeconds(2);
         Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
         Assert.Equal(80, AfterRaceTests.Amount(question.transactionEntry.money));
 
@@ -258,7 +258,7 @@ public class PaidActionTests : InterfaceTest
     {
         Run.Account.Arrange(call => (call.Headquarters.HQLevel, call.Headquarters.StaffLevel) = (5, 1));
         HeadquartersUpgrade.OnTimerExpired();
-        Go(UIScreenType.HireStaffScreen);
+        OpenScreen(UIScreenType.HireStaffScreen);
         var staff = ((HireStaffScreen)Manager.currentScreen!).staffWidget;
         staff.ModifyStaffMultiplier(1);
         var (chosen, factory) = (staff.upgradeStaffButton.title.Text, Game.instance.headquarters);
@@ -266,34 +266,34 @@ public class PaidActionTests : InterfaceTest
 
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
         HeadquartersUpgrade.CheckRefreshTimers();
-        Assert.True(Until(() => factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero));
+        Assert.True(RunUntil(() => factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero));
         Assert.Equal(chosen, staff.upgradeStaffButton.title.Text);
     }
 
     private void HirePeopleForIt()
     {
-        Have(90_000);
+        SetMoney(90_000);
         var before = Game.instance.headquarters.GetAvalibleStaff();
-        Go(UIScreenType.HQScreen);
+        OpenScreen(UIScreenType.HQScreen);
         var button = ((HQScreen)Manager.currentScreen!).staffWidget.upgradeStaffButton;
         button.showFinanceDialogBox = false;
         button.OnButton();
-        Assert.True(Until(() => Game.instance.headquarters.GetAvalibleStaff() > before));
+        Assert.True(RunUntil(() => Game.instance.headquarters.GetAvalibleStaff() > before));
     }
 
     private UIPurchaseButton GoTo(string action)
     {
         if (action == "a project") HirePeopleForIt();
         var (page, find) = Actions[action];
-        Go(page);
-        Assert.True(Until(() => Manager.currentScreen?.screenType == page && !Manager.isChangingScreen));
-        Seconds(.5f);
+        OpenScreen(page);
+        Assert.True(RunUntil(() => Manager.currentScreen?.screenType == page && !Manager.isChangingScreen));
+        RunSeconds(.5f);
         var button = find(Manager.currentScreen!);
         button.showFinanceDialogBox = false;
         return button;
     }
 
-    private void Have(int money)
+    private void SetMoney(int money)
     {
         Run.Account.Arrange(call => call.Player[CurrencyType.Money] = money);
         Game.instance.financeManager.SetMoney(money, false);

@@ -14,15 +14,15 @@ public class PassingTimeTests : InterfaceTest
     {
         var pass = Game.instance.seasonPassManager;
         pass.playerData!.freeClaims.Clear();
-        Go(UIScreenType.SeasonPassScreen);
+        OpenScreen(UIScreenType.SeasonPassScreen);
         ((SeasonPassScreen)Manager.currentScreen!).rewards[0].freeReward.button.Click();
         var (dialog, shown) = (Dialogs.GetDialog<SeasonPassClaimDialogBox>()!, pass.mSeasonPassData!.data.id);
         Assert.True(dialog.IsActive());
 
         Time.Move(pass.GetSeasonPassEndTimeSpan() + TimeSpan.FromSeconds(5));
-        Assert.True(Until(() => pass.mSeasonPassData.data.id == shown + 1));
+        Assert.True(RunUntil(() => pass.mSeasonPassData.data.id == shown + 1));
         dialog.OnContinueButton();
-        Assert.True(Until(() => dialog.errorLabel.Text == Localisation.Localise(Texts.PassHasEnded)));
+        Assert.True(RunUntil(() => dialog.errorLabel.Text == Localisation.Localise(Texts.PassHasEnded)));
         Assert.Empty(pass.playerData.freeClaims);
     }
 
@@ -34,7 +34,7 @@ public class PassingTimeTests : InterfaceTest
         var old = pass.mSeasonPassData!.data.id;
         Time.Move(pass.GetSeasonPassEndTimeSpan() + TimeSpan.FromMinutes(5));
         pass.TryParseSeasonPassData();
-        Assert.True(Until(() =>
+        Assert.True(RunUntil(() =>
         {
             Game.instance.tournamentManager.Update();
             return pass.mSeasonPassData.data.id == old + 1;
@@ -53,7 +53,7 @@ public class PassingTimeTests : InterfaceTest
             titles.LoadTitleData(reply.Data);
             isTold = true;
         });
-        Assert.True(Until(() => isTold));
+        Assert.True(RunUntil(() => isTold));
         Time.Move(TimeSpan.FromSeconds(10));
         titles.ParseTitleData();
         tournament.OnResourcesLoaded();
@@ -71,9 +71,9 @@ public class PassingTimeTests : InterfaceTest
             Time.Move(TimeSpan.FromDays(1));
             var before = tournament.GetServerTimeNextShortStoreUpdate();
             tournament.FetchTournamentData();
-            Assert.True(Until(() => tournament.GetServerTimeNextShortStoreUpdate() != before));
+            Assert.True(RunUntil(() => tournament.GetServerTimeNextShortStoreUpdate() != before));
         }
-        Go(UIScreenType.MastersStoreScreen);
+        OpenScreen(UIScreenType.MastersStoreScreen);
         var card = ((MastersStoreScreen)Manager.currentScreen!).shortStore.cosmetics[0];
         Assert.False(card.refreshingObject.Active);
         FaultyBackend.Break(FaultyBackend.Trouble.Late, seconds: 5);
@@ -89,12 +89,12 @@ public class PassingTimeTests : InterfaceTest
     {
         var bans = Game.instance.gmaManager;
         Time.Move(bans.GetVoteTickCountdown(GmaManager.BanType.Public) - TimeSpan.FromHours(1));
-        Go(UIScreenType.GMAOverviewScreen);
+        OpenScreen(UIScreenType.GMAOverviewScreen);
         var (shares, even) = (((GMAOverviewScreen)Manager.currentScreen!).voteAmountText, Localisation.Format(Texts.Percent, 50));
-        Assert.True(Until(() => shares[0].Text != even));
+        Assert.True(RunUntil(() => shares[0].Text != even));
 
         Time.Move(TimeSpan.FromHours(2));
-        Assert.True(Until(() =>
+        Assert.True(RunUntil(() =>
         {
             bans.Update();
             return shares[0].Text == even;
@@ -104,15 +104,15 @@ public class PassingTimeTests : InterfaceTest
     [Fact]
     public void A_membership_that_ends_closes_its_side_of_the_season_pass()
     {
-        Go(UIScreenType.StoreScreen);
+        OpenScreen(UIScreenType.StoreScreen);
         StoreScreenBundleItem.Buy(Game.instance.storeManager.GetStoreItem(VIPManager.VIP_Silver_ID)!);
-        Assert.True(Until(Game.instance.vipManager.HasVIPToken));
-        Go(UIScreenType.SeasonPassScreen);
+        Assert.True(RunUntil(Game.instance.vipManager.HasVIPToken));
+        OpenScreen(UIScreenType.SeasonPassScreen);
         var page = (SeasonPassScreen)Manager.currentScreen!;
         Assert.False(page.vip.ActiveSelf);
 
         Time.Move(Game.instance.vipManager.GetVIPExpirationTime() - Time.UtcNow + TimeSpan.FromSeconds(1));
-        Seconds(2);
+        RunSeconds(2);
         Assert.True(page.vip.ActiveSelf);
     }
 
@@ -125,20 +125,20 @@ public class PassingTimeTests : InterfaceTest
         var driver = Game.instance.player.team.driver1!;
         driver.UpdateTemporaryTraits([]);
         Game.instance.player.team.RefreshTraits();
-        Go(type);
-        Seconds(1);
+        OpenScreen(type);
+        RunSeconds(1);
         var usual = Seen();
         driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.Milliseconds(Time.UtcNow.AddMinutes(5)) / 1000 }]);
         Game.instance.player.team.RefreshTraits();
-        Go(UIScreenType.HomeScreen);
-        Go(type);
-        Seconds(1);
+        OpenScreen(UIScreenType.HomeScreen);
+        OpenScreen(type);
+        RunSeconds(1);
         Game.instance.inventoryManager.Update();
         Assert.NotEqual(usual, Seen());
 
         Time.Move(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();
-        Seconds(1);
+        RunSeconds(1);
         Assert.Equal(usual, Seen());
 
         string Seen() => string.Join(' ', Manager.currentScreen!.Node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText));
@@ -152,11 +152,11 @@ public class PassingTimeTests : InterfaceTest
         var engines = Game.instance.customEngineManager;
         Run.Account.Arrange(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64));
         engines.ResetCustomEngine();
-        Assert.True(Until(() => engines.customEngine != null));
-        Go(type);
+        Assert.True(RunUntil(() => engines.customEngine != null));
+        OpenScreen(type);
         Time.Move(TournamentClock.Start(CustomEngineManager.Today.ID + 1).AddMinutes(1) - Time.UtcNow);
         engines.Update();
-        Assert.True(Until(() => engines.customEngine!.Data.TournamentID == CustomEngineManager.Today.ID));
+        Assert.True(RunUntil(() => engines.customEngine!.Data.TournamentID == CustomEngineManager.Today.ID));
     }
 
     /// <summary>The engine gets the upgrade only when the player has closed the message, and nothing else can be researched until then.</summary>
@@ -166,13 +166,13 @@ public class PassingTimeTests : InterfaceTest
         var engines = Game.instance.customEngineManager;
         Run.Account.Arrange(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64));
         engines.ResetCustomEngine();
-        Assert.True(Until(() => engines.customEngine != null));
-        Go(UIScreenType.PowertrainDevelopmentScreen);
+        Assert.True(RunUntil(() => engines.customEngine != null));
+        OpenScreen(UIScreenType.PowertrainDevelopmentScreen);
         engines.customEngine!.Data.Building = new() { EndTime = Calendar.Milliseconds(Time.UtcNow.AddMinutes(-1)) };
         engines.Update();
         Assert.True(Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive());
         Dialogs.HideAll(false);
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         engines.Update();
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished));
     }
@@ -188,7 +188,7 @@ public class PassingTimeTests : InterfaceTest
         MultiplayerClient.instance.data.SetGameMode(VLTShared.GameModes.Exhibition);
         Game.instance.raceQueueManager.Update();
         Game.instance.raceQueueManager.AddToQueue();
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         Assert.True(queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.OnVehicleUnlocked));
         rank.points = won.racePoints + 50;
         queue.ShowSpecificNotification(PopupNotificationQueue.NotificationType.OnVehicleUnlocked);
@@ -201,7 +201,7 @@ public class PassingTimeTests : InterfaceTest
         Run.Account.Arrange(call => call.Parts.Building[0] = null);
         Game.instance.partsManager.partsData.Building[0] = new() { Part = new() { partType = PartType.Brakes, level = 3 }, EndTime = Calendar.Milliseconds(Time.UtcNow.AddMinutes(5)) };
         MyTeamScreen.OpenAsCarScreen();
-        Assert.True(Until(() => Manager.currentScreen is MyTeamScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is MyTeamScreen && !Manager.isChangingScreen));
         var label = ((MyTeamScreen)Manager.currentScreen!).carObject.partsButton.Label;
         Assert.Equal(Localisation.Localise(Texts.PartsOfCar), label.Text);
         Time.Move(TimeSpan.FromMinutes(6));
@@ -218,7 +218,7 @@ public class PassingTimeTests : InterfaceTest
         var (prizes, notice) = (Dialogs.GetDialog<EventPrizesDialogBox>()!, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
         Assert.True(prizes.IsActive() && notice.IsActive());
         Game.instance.eventManager.Take(new());
-        Assert.True(Until(() => Manager.currentScreen is HomeScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is HomeScreen && !Manager.isChangingScreen));
         Assert.Equal((false, true), (prizes.IsActive(), notice.IsActive()));
     }
 
@@ -243,23 +243,23 @@ public class PassingTimeTests : InterfaceTest
     {
         Run.Open(nameof(EventsSelectTeamScreen));
         Game.instance.eventManager.Take(new());
-        Assert.True(Until(() => Manager.currentScreen is HomeScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is HomeScreen));
     }
 
     [Fact]
     public void A_present_that_was_seen_in_the_night_is_not_shown_again_because_the_day_has_turned()
     {
         var presents = Game.instance.dailyLoginManager;
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         Run.Account.Arrange(call => call.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
         presents.TryCheckStatus(true);
         var row = Dialogs.GetDialog<DailyLoginDialogBox>()!;
-        Assert.True(Until(row.IsActive));
+        Assert.True(RunUntil(row.IsActive));
         Time.Move(TimeSpan.FromDays(1));
         presents.Update();
-        Seconds(1);
+        RunSeconds(1);
         row.OnBackButton();
-        Seconds(2);
+        RunSeconds(2);
         Assert.False(row.IsActive());
     }
 
@@ -291,19 +291,19 @@ public class PassingTimeTests : InterfaceTest
         Manager.RefreshCurrentPage();
         Assert.Equal(tab, Array.FindIndex(shop.toggles, toggle => toggle.On));
 
-        Go(UIScreenType.ScoutingScreen);
-        Seconds(1);
+        OpenScreen(UIScreenType.ScoutingScreen);
+        RunSeconds(1);
         var list = At<ScoutingScreen>().osaList;
         list.scrollView.Offset = new(0, 700);
-        Seconds(1);
+        RunSeconds(1);
         Input.Focus = list.Rows[list.Rows.Keys.Max() - 1].toggle;
         var driver = list.Rows.Values.First(row => row.toggle == Input.Focus).Driver;
         Manager.RefreshCurrentPage();
-        Seconds(1);
+        RunSeconds(1);
         Assert.Equal(700, list.scrollView.Offset.Y);
         Assert.Equal(driver, list.Rows.Values.First(row => row.toggle == Input.Focus).Driver);
 
-        Go(UIScreenType.EditProfileScreen);
+        OpenScreen(UIScreenType.EditProfileScreen);
         var card = At<EditProfileScreen>();
         card.cosmeticToggle[^1].On = true;
         card.teamNameDialogBox.nameInputField.Text = "Quite Another";
@@ -314,13 +314,13 @@ public class PassingTimeTests : InterfaceTest
     [Fact]
     public void The_wardrobe_says_what_the_new_day_sells()
     {
-        Go(UIScreenType.LiveryScreen);
+        OpenScreen(UIScreenType.LiveryScreen);
         var prices = Prices();
         for (var day = 0; day < 5 && Prices() == prices; day++)
         {
             Time.Move(TimeSpan.FromDays(1));
             Game.instance.tournamentManager.Update();
-            Seconds(1);
+            RunSeconds(1);
         }
         Assert.NotEqual(prices, Prices());
 
@@ -332,12 +332,12 @@ public class PassingTimeTests : InterfaceTest
     {
         Run.Account.Arrange(call => Pays(call.Sponsor));
         Pays(Game.instance.userDataManager.sponsorData);
-        Go(UIScreenType.SponsorsScreen);
+        OpenScreen(UIScreenType.SponsorsScreen);
         var sponsor = At<SponsorsScreen>().widgets[0];
         sponsor.collectBtn.Clicked.Raise();
-        Seconds(1);
+        RunSeconds(1);
         Assert.True(sponsor.Node.ActiveSelf);
-        Assert.True(Until(() => !sponsor.Node.ActiveSelf));
+        Assert.True(RunUntil(() => !sponsor.Node.ActiveSelf));
 
         static void Pays(SponsorPlayerData sponsor) =>
             (sponsor.tier, sponsor.sponsorID, sponsor.state, sponsor.raceComplete, sponsor.endTime) = (0, 1, SponsorState.InProgress, true, Calendar.Milliseconds(Time.UtcNow.AddMinutes(-1)));
@@ -350,12 +350,12 @@ public class PassingTimeTests : InterfaceTest
         var end = Calendar.Milliseconds(Time.UtcNow) / 1000 * 1000 + 5900;
         Run.Account.Arrange(call => Pays(call.Sponsor));
         Pays(Game.instance.userDataManager.sponsorData);
-        Go(UIScreenType.SponsorsScreen);
+        OpenScreen(UIScreenType.SponsorsScreen);
         var sponsor = At<SponsorsScreen>().widgets[0];
         Assert.False(sponsor.collectBtn.Node.ActiveSelf);
-        Assert.True(Until(() => sponsor.collectBtn.Node.ActiveSelf));
+        Assert.True(RunUntil(() => sponsor.collectBtn.Node.ActiveSelf));
         sponsor.collectBtn.Clicked.Raise();
-        Assert.True(Until(() => Game.instance.userDataManager.sponsorData.tier == 1));
+        Assert.True(RunUntil(() => Game.instance.userDataManager.sponsorData.tier == 1));
 
         void Pays(SponsorPlayerData sponsor) => (sponsor.tier, sponsor.sponsorID, sponsor.state, sponsor.raceComplete, sponsor.endTime) = (0, 1, SponsorState.InProgress, true, end);
     }
@@ -363,27 +363,27 @@ public class PassingTimeTests : InterfaceTest
     [Fact]
     public void What_was_chosen_on_a_page_stays_until_the_player_leaves_it()
     {
-        Go(UIScreenType.LiveryScreen);
+        OpenScreen(UIScreenType.LiveryScreen);
         var wardrobe = At<LiveryScreen>();
         var (worn, row) = (LiveryScreen.triedOn, Row());
         wardrobe.variantEntries.Find(entry => entry.Node.Active && entry.GetLivery() != worn)!.toggle.On = true;
         var tried = LiveryScreen.triedOn;
         Manager.RefreshCurrentPage();
         Assert.Equal(tried, LiveryScreen.triedOn);
-        Go(UIScreenType.HomeScreen);
-        Go(UIScreenType.LiveryScreen);
+        OpenScreen(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.LiveryScreen);
         Assert.Equal((worn, row), (LiveryScreen.triedOn, Row()));
 
         var driver = Game.instance.player.team.driver1!;
         ContractNegotiationScreen.OpenWithDriver(driver);
         var talks = At<ContractNegotiationScreen>();
-        Assert.True(Until(() => driver.dealPoint > 0));
+        Assert.True(RunUntil(() => driver.dealPoint > 0));
         var agreed = talks.costSelection.index;
         talks.costSelection.SetToIndex(agreed == 0 ? 1 : 0);
         var composed = talks.costSelection.index;
         Manager.RefreshCurrentPage();
         Assert.Equal(composed, talks.costSelection.index);
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         ContractNegotiationScreen.OpenWithDriver(driver);
         Assert.Equal(agreed, At<ContractNegotiationScreen>().costSelection.index);
 
@@ -399,12 +399,12 @@ public class PassingTimeTests : InterfaceTest
         var talks = At<ContractNegotiationScreen>();
         Assert.Equal(0, driver.dealPoint);
         var composed = Compose();
-        Assert.True(Until(() => driver.dealPoint > 0));
+        Assert.True(RunUntil(() => driver.dealPoint > 0));
         Assert.Equal(composed, talks.costSelection.index);
 
         FaultyBackend.Break();
         talks.OnContinueButton();
-        Assert.True(Until(() => !Dialogs.GetDialog<ContractNegotiationDialogBox>()!.IsActive()));
+        Assert.True(RunUntil(() => !Dialogs.GetDialog<ContractNegotiationDialogBox>()!.IsActive()));
         Assert.Equal(composed, talks.costSelection.index);
         FaultyBackend.Repair();
 
@@ -423,7 +423,7 @@ public class PassingTimeTests : InterfaceTest
 
     private T At<T>() where T : UIScreen
     {
-        Assert.True(Until(() => Manager is { currentScreen: T, isChangingScreen: false, isScreenFadeActive: false }));
+        Assert.True(RunUntil(() => Manager is { currentScreen: T, isChangingScreen: false, isScreenFadeActive: false }));
         return (T)Manager.currentScreen!;
     }
 }

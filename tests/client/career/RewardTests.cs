@@ -10,7 +10,7 @@ public class RewardTests : InterfaceTest
     public void A_reward_of_any_kind_arrives_where_it_belongs_with_the_balance_of_the_answer()
     {
         var (game, user) = (Game.instance, Game.instance.userDataManager);
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         game.financeManager.SetMoney(90, true);    // one race behind the backend
         var livery = CarRenderManager.instance.liveryData!.First(entry => !user.vehicleOwnership.IsLiveryOwned(entry.ID)).ID;
         List<GlobalPlayerResult> granted =
@@ -35,21 +35,21 @@ public class RewardTests : InterfaceTest
         var yours = Dialogs.GetDialog<PurchaseCompleteDialogBox>()!;
         yours.OnContinueButton();
         yours.OnContinueButton();
-        Assert.True(Until(() => arrived > 0));
-        Seconds(3);
+        Assert.True(RunUntil(() => arrived > 0));
+        RunSeconds(3);
         Assert.Equal(1, arrived);
     }
 
     [Fact]
     public void Only_the_amount_won_runs_out_while_it_flies_into_the_wallet()
     {
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         var yours = Dialogs.GetDialog<PurchaseCompleteDialogBox>()!;
         yours.Show(Payout.Apply(new GlobalPlayerResult { rewardType = Reward.PaddockTokens, rewardValue = 700, rewardTotalValue = 900 }), "+700");
 
         yours.OnContinueButton();
 
-        Assert.True(Until(() => yours.main.cell.value.Text != "+700"));
+        Assert.True(RunUntil(() => yours.main.cell.value.Text != "+700"));
         Assert.Equal("+700", yours.itemName.Text);
     }
 
@@ -57,25 +57,25 @@ public class RewardTests : InterfaceTest
     public void An_event_that_is_over_pays_for_the_place_on_its_board_and_shows_the_looks_won()
     {
         var (game, content) = (Game.instance, Run.Account.Backend.Server.Content.Events);
-        Go(UIScreenType.HomeScreen);
-        var held = content.EventsChampionshipData[0];
-        held.rewardStructure = game.eventManager.GetEventChampionshipData(held.id)!.rewardStructure = EventRewardStructureType.Leaderboard;
-        content.LeaderboardRewards = [new() { id = held.rewardID, brackets = [new() { money = 70, rewards = [new() { type = EventRewardType.Motto, value = "74" }] }] }];
+        OpenScreen(UIScreenType.HomeScreen);
+        var eventData = content.EventsChampionshipData[0];
+        eventData.rewardStructure = game.eventManager.GetEventChampionshipData(eventData.id)!.rewardStructure = EventRewardStructureType.Leaderboard;
+        content.LeaderboardRewards = [new() { id = eventData.rewardID, brackets = [new() { money = 70, rewards = [new() { type = EventRewardType.Motto, value = "74" }] }] }];
         Run.Account.Arrange(call => call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayedKey).lastPlayedEventID
-            = call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayedKey).lastPlayedLeaderboardVersion = held.id);
+            = call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayedKey).lastPlayedLeaderboardVersion = eventData.id);
         var read = false;
         PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([Backend.EventFunctions.PlayedKey]), reply =>
         {
             game.userDataManager.LoadUserData(reply.Data, 0, true);
             read = true;
         });
-        Assert.True(Until(() => read && !game.eventManager.IsUpdating));
+        Assert.True(RunUntil(() => read && !game.eventManager.IsUpdating));
         game.eventManager.TryUpdateData(true);
 
         var (ended, looks) = (Dialogs.GetDialog<EventEndedDialogBox>()!, Dialogs.GetDialog<CosmeticAwardedDialogBox>()!);
-        Assert.True(Until(() => ended.IsActive()));
+        Assert.True(RunUntil(() => ended.IsActive()));
         ended.OnContinueButton();
-        Assert.True(Until(() => looks.IsActive()));
+        Assert.True(RunUntil(() => looks.IsActive()));
         Assert.True(game.userDataManager.IsCosmeticOwned(CosmeticType.motto, "74"));
         Assert.EndsWith(Localisation.Localise(Texts.Bottom25), looks.rewards[0].bracket.Text);
         Assert.False(game.userDataManager.IsWaitingOnEventReward());
@@ -85,29 +85,29 @@ public class RewardTests : InterfaceTest
     public void A_livery_that_the_points_of_an_event_have_won_is_shown_at_home_and_can_be_put_on_at_once()
     {
         var (game, looks) = (Game.instance, Dialogs.GetDialog<CosmeticAwardedDialogBox>()!);
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         var livery = CarRenderManager.instance.liveryData!.First(entry => !InventoryManager.IsLiveryOwned(entry.ID));
         game.userDataManager.ParseNewCosmeticItems([new() { ItemType = "livery", ItemID = $"{livery.ID}" }], true);
         game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
 
-        Assert.True(Until(() => looks.IsActive()));
+        Assert.True(RunUntil(() => looks.IsActive()));
         Assert.True(InventoryManager.IsLiveryOwned(livery.ID));
         looks.OnShowMe();
-        Assert.True(Until(() => UIManager.instance.currentScreen is LiveryScreen));
+        Assert.True(RunUntil(() => UIManager.instance.currentScreen is LiveryScreen));
     }
 
     [Fact]
     public void A_look_that_an_event_brings_a_second_time_doesnt_end_it()
     {
         var game = Game.instance;
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         game.eventManager.Take(new() { state = EventData.State.Running, data = new() { id = 3 } });
         game.userDataManager.SetEventPlayed(3, 3, 0);
         game.userDataManager.ParseNewCosmeticItems([new() { ItemType = "motto", ItemID = "74", IsDuplicate = true }], true);
         game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
 
-        Assert.True(Until(() => !game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.EventReward)));
-        Seconds(1);
+        Assert.True(RunUntil(() => !game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.EventReward)));
+        RunSeconds(1);
         Assert.False(Dialogs.GetDialog<EventEndedDialogBox>()!.IsActive());
     }
 }

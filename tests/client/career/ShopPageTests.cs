@@ -19,20 +19,20 @@ public class ShopPageTests : InterfaceTest
     [Fact]
     public void A_price_that_changed_while_the_question_stood_open_is_shown_and_asked_again()
     {
-        Go(UIScreenType.StoreScreen);
-        Assert.True(Until(() => StoreShelves.Available(GameEnums.StoreSections.Money).Any(each => each.price.Currency == CurrencyType.Tokens)));
+        OpenScreen(UIScreenType.StoreScreen);
+        Assert.True(RunUntil(() => StoreShelves.Available(GameEnums.StoreSections.Money).Any(each => each.price.Currency == CurrencyType.Tokens)));
         var now = StoreShelves.Available(GameEnums.StoreSections.Money).First(each => each.price.Currency == CurrencyType.Tokens);
         var before = new global::StoreItem(new() { ItemId = now.itemId, VirtualCurrencyPrices = new() { ["PT"] = 1 }, CustomData = "{}" }, now.storeID);
         var had = Stored();
 
         Payout? bought = null;
         Store.PurchaseItem(before, payout => bought = payout);
-        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
+        Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
         Assert.Equal(had, Stored());
         Assert.Contains($"{now.price.Amount:N0}", Dialogs.openDialogs[^1].continueButton!.Label.Text);
 
         Dialogs.openDialogs[^1].OnContinueButton();
-        Assert.True(Until(() => bought != null));
+        Assert.True(RunUntil(() => bought != null));
         Assert.Equal((had.Money + now.bundle!.MN!.Value, had.Tokens - now.price.Amount), Stored());
         Assert.Equal(Stored(), (Game.instance.financeManager.money, Game.instance.financeManager.tokens));
     }
@@ -41,7 +41,7 @@ public class ShopPageTests : InterfaceTest
     [Fact]
     public void What_was_confirmed_is_bought_or_nothing()
     {
-        Go(UIScreenType.LiveryStoreScreen);
+        OpenScreen(UIScreenType.LiveryStoreScreen);
         var page = (LiveryStoreScreen)Manager.currentScreen!;
         var wanted = page.liveryWidgets[0].livery;
         Assert.Equal(LiveryStoreWidget.State.Available, page.liveryWidgets[0].state);
@@ -53,9 +53,9 @@ public class ShopPageTests : InterfaceTest
         var question = Assert.IsType<FinanceDialogBox>(Dialogs.openDialogs.Single());
 
         Services.Current.Clock.Move(TimeSpan.FromDays(1));
-        Assert.True(Until(() => page.liveryWidgets[0].livery != wanted));
+        Assert.True(RunUntil(() => page.liveryWidgets[0].livery != wanted));
         question.OnContinueButton();
-        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
+        Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
         Assert.Equal(had, Stored());
         Assert.False(InventoryManager.IsLiveryOwned(page.liveryWidgets[0].livery.ID));
     }
@@ -63,7 +63,7 @@ public class ShopPageTests : InterfaceTest
     [Fact]
     public void Another_livery_can_be_bought_while_one_is_being_put_on()
     {
-        Go(UIScreenType.LiveryStoreScreen);
+        OpenScreen(UIScreenType.LiveryStoreScreen);
         var page = (LiveryStoreScreen)Manager.currentScreen!;
         var (own, other) = (page.liveryWidgets[0], page.liveryWidgets[1]);
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(own.livery.ID);
@@ -71,29 +71,29 @@ public class ShopPageTests : InterfaceTest
         page.Refresh();
         page.wearButton.Clicked.Raise();
         other.toggle.On = true;
-        Seconds(1);
+        RunSeconds(1);
         Assert.True(page.buyButton.Node.ActiveSelf);
     }
 
     [Fact]
     public void The_wardrobe_is_itself_again_after_liveries_that_could_only_be_looked_at()
     {
-        Go(UIScreenType.LiveryScreen);
+        OpenScreen(UIScreenType.LiveryScreen);
         var page = (LiveryScreen)Manager.currentScreen!;
-        Go(UIScreenType.StoreScreen);
+        OpenScreen(UIScreenType.StoreScreen);
         var livery = StoreShelves.LiveriesOfDay()[^1];
         // The player has won this livery already, but doesn't use it.
         Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = livery.ID });
         LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(CarRenderManager.instance.GetVehicle(livery.VehicleID)!, [livery.ID], LiveryScreen.Mode.Preview);
-        Assert.True(Until(() => Manager.currentScreen == page));
-        Seconds(1);
+        Assert.True(RunUntil(() => Manager.currentScreen == page));
+        RunSeconds(1);
         Assert.False(page.applyObject.Active);
         Assert.Equal(Localisation.Localise(Texts.OwnedAlready), page.variantEntries[0].source.Text);
         foreach (var back in new UIScreen[] { Manager.GetScreen<StoreScreen>()!, page })
         {
             Manager.OnBackButton();
-            Assert.True(Until(() => Manager.currentScreen == back));
-            Seconds(1);
+            Assert.True(RunUntil(() => Manager.currentScreen == back));
+            RunSeconds(1);
         }
         Assert.True(page.applyObject.Active);
     }
@@ -102,21 +102,21 @@ public class ShopPageTests : InterfaceTest
     [Fact]
     public void Liveries_that_are_bought_from_the_wardrobe_can_be_worn_there_at_once()
     {
-        Go(UIScreenType.LiveryScreen);
+        OpenScreen(UIScreenType.LiveryScreen);
         var page = (LiveryScreen)Manager.currentScreen!;
         var entry = page.variantEntries.Find(each => each.Node.Active && StoreShelves.BundleWith(each.GetLivery()!.ID) is { } bundle && StoreShelves.IsAvailable(bundle)
             && bundle.bundle!.Li![0] != each.GetLivery()!.ID)!;
         var livery = entry.GetLivery()!;
         entry.toggle.On = true;
         page.sourceButton.Clicked.Raise();
-        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is StoreDialogBox));
+        Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is StoreDialogBox));
         Dialogs.GetDialog<StoreDialogBox>()!.bundleItem.purchaseButton.button.Clicked.Raise();
         Assert.IsType<FinanceDialogBox>(Dialogs.openDialogs[^1]).OnContinueButton();
-        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is PurchaseCompleteDialogBox));
-        Seconds(1);
+        Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is PurchaseCompleteDialogBox));
+        RunSeconds(1);
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.useButton.Clicked.Raise();
-        Assert.True(Until(() => Dialogs.openDialogs.Count == 0));
-        Seconds(.1f);
+        Assert.True(RunUntil(() => Dialogs.openDialogs.Count == 0));
+        RunSeconds(.1f);
         Assert.Equal(livery, page.variantEntries.Find(each => each.toggle.On)!.GetLivery());
         Assert.True(page.applyObject.Active);
         Assert.False(page.purchaseObject.Active);
@@ -124,34 +124,34 @@ public class ShopPageTests : InterfaceTest
         // Another livery that the player gets there is tried on, too, whichever one he uses.
         var other = page.variantEntries.Find(each => each.Node.Active && !InventoryManager.IsLiveryOwned(each.GetLivery()!.ID))!.GetLivery()!;
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = other.ID }));
-        Seconds(1);
+        RunSeconds(1);
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.useButton.Clicked.Raise();
-        Assert.True(Until(() => Dialogs.openDialogs.Count == 0));
-        Seconds(.1f);
+        Assert.True(RunUntil(() => Dialogs.openDialogs.Count == 0));
+        RunSeconds(.1f);
         Assert.Equal(other, page.variantEntries.Find(each => each.toggle.On)!.GetLivery());
     }
 
     [Fact]
     public void Home_counts_the_offers_each_day_until_somebody_looks_at_them()
     {
-        Assert.True(Until(() => Store.dailyDeals.GetNewDealsCount() > 0));
-        Go(UIScreenType.StoreScreen);
+        Assert.True(RunUntil(() => Store.dailyDeals.GetNewDealsCount() > 0));
+        OpenScreen(UIScreenType.StoreScreen);
         Assert.Equal(0, Store.dailyDeals.GetNewDealsCount());
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         Services.Current.Clock.Move(TimeSpan.FromDays(1));
         Store.OnUpdate();
-        Assert.True(Until(() => Store.dailyDeals.GetNewDealsCount() > 0));
+        Assert.True(RunUntil(() => Store.dailyDeals.GetNewDealsCount() > 0));
     }
 
     [Fact]
     public void An_offer_comes_by_itself_after_each_start()
     {
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         var (offers, dialog) = (Game.instance.upsellManager, Dialogs.GetDialog<OpenAppBundleDialogBox>()!);
         for (var start = 0; start < 2; start++)
         {
             offers.Start();
-            Assert.True(Until(dialog.IsActive));
+            Assert.True(RunUntil(dialog.IsActive));
             dialog.OnBackButton();
         }
     }
@@ -159,11 +159,11 @@ public class ShopPageTests : InterfaceTest
     [Fact]
     public void A_deal_that_has_ended_is_gone_though_nobody_answers()
     {
-        Go(UIScreenType.StoreScreen);
-        Assert.True(Until(() => StoreShelves.Available(GameEnums.StoreSections.HomeScreen).Any()));
+        OpenScreen(UIScreenType.StoreScreen);
+        Assert.True(RunUntil(() => StoreShelves.Available(GameEnums.StoreSections.HomeScreen).Any()));
         FaultyBackend.Break();
         Services.Current.Clock.Move(TimeSpan.FromDays(1));
-        Seconds(1);
+        RunSeconds(1);
         Assert.Empty(StoreShelves.Available(GameEnums.StoreSections.HomeScreen));
         FaultyBackend.Repair();
     }
@@ -180,13 +180,13 @@ public class ShopPageTests : InterfaceTest
     [Fact]
     public void A_question_about_another_purchase_takes_the_place_of_the_first()
     {
-        Go(UIScreenType.StoreScreen);
+        OpenScreen(UIScreenType.StoreScreen);
         var (question, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
         foreach (var (what, price) in new[] { ("A part", 95), ("Petty cash", 12) })
             question.Show(new() { title = what, tokens = price }, () => paid.Add(what));
         Assert.Equal(("Petty cash", $"{UIConstants.TOKEN_ICON} {Game.instance.financeManager.tokens - 12:N0}"), (question.transactionEntry.title.Text, question.leftAfterwards.tokens.Text));
         question.OnContinueButton();
-        Assert.True(Until(() => paid.Count > 0));
+        Assert.True(RunUntil(() => paid.Count > 0));
         Assert.Equal(["Petty cash"], paid);
     }
 
@@ -194,14 +194,14 @@ public class ShopPageTests : InterfaceTest
     public void Nobody_is_offered_a_membership_that_is_worse_than_his_own()
     {
         Run.Account.Arrange(call => call.Player[CurrencyType.Tokens] = 900);
-        Go(UIScreenType.StoreScreen);
+        OpenScreen(UIScreenType.StoreScreen);
         var page = Dialogs.GetDialog<VIPDialogBox>()!;
         Assert.Equal((true, true), Sold());
         foreach (var (id, sold) in new[] { ("viptoken_silver", (true, true)), ("viptoken", (false, true)) })
         {
             Payout? bought = null;
             Store.PurchaseItem(Store.GetStoreItem(id)!, payout => bought = payout);
-            Assert.True(Until(() => bought != null));
+            Assert.True(RunUntil(() => bought != null));
             Assert.Equal(sold, Sold());
         }
         Game.instance.inventoryManager.AddInventoryItems([new() { ItemId = "viptoken_infinite", ItemClass = "ZC" }]);
@@ -218,11 +218,11 @@ public class ShopPageTests : InterfaceTest
     [Fact]
     public void A_livery_bundle_is_the_players_for_good_and_a_promotion_deal_says_what_it_brings()
     {
-        Assert.True(Until(() => StoreShelves.Available(GameEnums.StoreSections.LiveryBundles).Any(item => item.storeID == ShopRules.DealsStore)));
+        Assert.True(RunUntil(() => StoreShelves.Available(GameEnums.StoreSections.LiveryBundles).Any(item => item.storeID == ShopRules.DealsStore)));
         var bundle = StoreShelves.Available(GameEnums.StoreSections.LiveryBundles).First(item => item.storeID == ShopRules.DealsStore);
         Payout? bought = null;
         Store.PurchaseItem(bundle, payout => bought = payout);
-        Assert.True(Until(() => bought != null));
+        Assert.True(RunUntil(() => bought != null));
         var card = Put<StoreScreenItem>();
         card.Setup(new StoreScreenBundleItem(bundle));
         Assert.Equal(Localisation.Localise(Texts.Yours), card.ownedText.Text);
@@ -241,7 +241,7 @@ public class ShopPageTests : InterfaceTest
         offer.Show(Store.GetStoreItem("promotion_3")!);
         Assert.True(offer.bundleItem.timerObject.Active);
         Services.Current.Clock.Move(TimeSpan.FromHours(1));
-        Assert.True(Until(() => !offer.IsActive()));
+        Assert.True(RunUntil(() => !offer.IsActive()));
     }
 
     [Fact]

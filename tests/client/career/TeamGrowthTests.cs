@@ -17,7 +17,7 @@ public class TeamGrowthTests : InterfaceTest
         TeamRaceStats? deck = null;
         BackendCalls.Send(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = Team.GetPlayfabID() }] }),
             entries => deck = Json.Read<TeamRaceStats>(entries[0].RaceDeck));
-        Assert.True(Until(() => deck != null));
+        Assert.True(RunUntil(() => deck != null));
         return deck!;
     }
 
@@ -35,23 +35,23 @@ public class TeamGrowthTests : InterfaceTest
         var points = new int[6];
         points[(int)DriverBalanceData.DriverStats.Overtaking] = 6;
         UpgradeCard.Upgrade(driver, points);
-        Assert.True(Until(UpgradeCard.IsReady));
+        Assert.True(RunUntil(UpgradeCard.IsReady));
         var afterTraining = RaceDeck();
         Assert.Equal(before.Driver1Stats!.OV + 6, afterTraining.Driver1Stats!.OV);
 
         UpgradeEngine.UpgradeTopSpeed(engine);
         UpgradeEngine.UpgradeReliability(engine);
-        Assert.True(Until(UpgradeEngine.IsReady));
+        Assert.True(RunUntil(UpgradeEngine.IsReady));
         var afterEngine = RaceDeck();
         Assert.True(afterEngine.Car1Stats.PERF > before.Car1Stats.PERF && afterEngine.Car1Stats.REL > before.Car1Stats.REL);
 
         parts.LevelUpPart(PartType.Brakes, 1);
-        Seconds(1);
+        RunSeconds(1);
         parts.BuildPart(PartType.Brakes);
-        Seconds(1);
+        RunSeconds(1);
         Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow().AddHours(5));
         parts.FitNewPart(parts.GetBuildingPart(PartType.Brakes)!.Part, 0, false);
-        Seconds(1);
+        RunSeconds(1);
         Assert.True(RaceDeck().Car1Stats.PERF > afterEngine.Car1Stats.PERF);
         Assert.Equal(RaceDeck().Car1Stats.PERF, Team.GetStat(CarStat.Performance, 0));
     }
@@ -62,33 +62,33 @@ public class TeamGrowthTests : InterfaceTest
         Run.Account.Arrange(call => call.Player.Earn(CurrencyType.Money, 5 - call.Player.Money));
         Game.instance.financeManager.SetMoney(5, false);
         var wish = 0;
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         var button = Put<UIPurchaseButton>();
         button.Setup(new Transaction { title = Texts.BuildPart, money = 95 }, () => wish++, false);
         button.OnButton();
         var shop = Dialogs.GetDialog<MoneyDialogBox>()!;
-        Assert.True(Until(shop.IsActive));
+        Assert.True(RunUntil(shop.IsActive));
 
         shop.offers[0].purchaseButton.button.Clicked.Raise();
         Pay();
-        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is PurchaseCompleteDialogBox));
+        Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is PurchaseCompleteDialogBox));
         Assert.False(shop.IsActive());
         Dialogs.openDialogs[^1].OnContinueButton();
-        Assert.True(Until(() => Dialogs.openDialogs.Count == 0));
+        Assert.True(RunUntil(() => Dialogs.openDialogs.Count == 0));
         Assert.Equal(0, wish);
 
         button.OnButton();
         Pay();
-        Assert.True(Until(() => wish == 1));
+        Assert.True(RunUntil(() => wish == 1));
     }
 
     /// <summary>Confirms the payment with Enter, once the dialog is open.</summary>
     private void Pay()
     {
-        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is FinanceDialogBox));
-        Seconds(.3f);
+        Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is FinanceDialogBox));
+        RunSeconds(.3f);
         Run.World.TapKey(Engine.Key.Enter);
-        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is not FinanceDialogBox));
+        Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is not FinanceDialogBox));
     }
 
     [Fact]
@@ -98,17 +98,17 @@ public class TeamGrowthTests : InterfaceTest
         Run.Account.Arrange(call => (call.Driver(driver.itemId).State.ContractRaceCount, call.Driver(driver.itemId).State.Contract!.Cost) = (0, 100));
         driver.SetContractRaceCount(0);
         driver.state.Contract!.Cost = 100;
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         Manager.currentScreen!.Node.FirstBelow<UIHomeScreenRaceButton>()!.OnRaceButton();
         var dialog = Dialogs.GetDialog<MyDriversDialogBox>()!;
-        Assert.True(Until(() => dialog.Node.Active));
+        Assert.True(RunUntil(() => dialog.Node.Active));
         Assert.True(dialog.outOfContractText.Node.Active);
 
         dialog.drivers[1].renewButton.button.Clicked.Raise();
         Pay();
-        Assert.True(Until(() => !driver.contractRunOut));
+        Assert.True(RunUntil(() => !driver.contractRunOut));
         Assert.False(UIHomeScreenRaceButton.HasContractRunOut());
-        Seconds(1);
+        RunSeconds(1);
         Assert.False(dialog.outOfContractText.Node.Active);
     }
 
@@ -118,7 +118,7 @@ public class TeamGrowthTests : InterfaceTest
         var driver = Team.driver2!;
         Run.Account.Arrange(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);
         driver.SetContractRaceCount(0);
-        Go(UIScreenType.MyTeamScreen);
+        OpenScreen(UIScreenType.MyTeamScreen);
         var (page, renewal) = ((MyTeamScreen)Manager.currentScreen!, Dialogs.GetDialog<RenewContractDialogBox>()!);
         page.renewButton.Clicked.Raise();
         Assert.Equal(Localisation.Format(Texts.OneDriverReady, 1), renewal.numberOfDriversAvailableToRace.Text);
@@ -126,13 +126,13 @@ public class TeamGrowthTests : InterfaceTest
         renewal.driverEntries[1].renewButton.button.Clicked.Raise();
         Dialogs.GetDialog<ConfirmContractPopup>()!.purchaseButton.button.Clicked.Raise();
         Assert.True(renewal.driverEntries[1].loadingContainer.Active);
-        Assert.True(Until(() => renewal.driverEntries[1].IsRenewed));
+        Assert.True(RunUntil(() => renewal.driverEntries[1].IsRenewed));
         Assert.False(renewal.driverEntries[1].loadingContainer.Active);
         Assert.Equal(Localisation.Format(Texts.DriversReady, 2), renewal.numberOfDriversAvailableToRace.Text);
 
         // The team's page is also up to date if the player closes the dialog before it closes by itself.
         renewal.OnBackButton();
-        Seconds(.1f);
+        RunSeconds(.1f);
         Assert.False(page.renewButton.Node.Active);
     }
 
@@ -150,7 +150,7 @@ public class TeamGrowthTests : InterfaceTest
         Assert.All(renewal.driverEntries, entry => Assert.True(entry.renewButton.button.Interactable));
         renewal.driverEntries[0].renewButton.button.Clicked.Raise();
         Dialogs.GetDialog<ConfirmContractPopup>()!.purchaseButton.button.Clicked.Raise();
-        Assert.True(Until(() => renewal.driverEntries[0].IsRenewed));
+        Assert.True(RunUntil(() => renewal.driverEntries[0].IsRenewed));
         Assert.True(renewal.driverEntries[1].renewButton.Node.Active);
         Assert.False(renewal.driverEntries[1].renewButton.button.Interactable);
 
@@ -167,7 +167,7 @@ public class TeamGrowthTests : InterfaceTest
         var reason = Localisation.Format(Texts.TalksAgainInRaces, 3);
         Assert.Equal(reason, drivers.drivers[1].wontSignDetailsText.Text);
         drivers.Hide();
-        Go(UIScreenType.MyTeamScreen);
+        OpenScreen(UIScreenType.MyTeamScreen);
         Assert.Equal(Localisation.Localise(Texts.ContractTalks), ((MyTeamScreen)Manager.currentScreen!).renewButton.Label.Text);
 
         renewal.Show();
@@ -176,10 +176,10 @@ public class TeamGrowthTests : InterfaceTest
         Assert.False(renewal.driverEntries[1].newTermsButton.Node.Active);
         Assert.Equal(Localisation.Format(Texts.NoDriverReady, 0), renewal.numberOfDriversAvailableToRace.Text);
         renewal.driverEntries[0].swapButton.Clicked.Raise();
-        Assert.True(Until(() => Manager.currentScreen is ScoutingScreen && !renewal.Node.Active));
+        Assert.True(RunUntil(() => Manager.currentScreen is ScoutingScreen && !renewal.Node.Active));
         renewal.Show();
         renewal.driverEntries[0].newTermsButton.Clicked.Raise();
-        Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen && !renewal.Node.Active));
+        Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen && !renewal.Node.Active));
 
         // "Your drivers" can lead from there to the talks with the other driver. The page must then show him, because he gets the offer.
         ContractNegotiationScreen.OpenWithDriver(Team.driver2!);
@@ -191,16 +191,16 @@ public class TeamGrowthTests : InterfaceTest
     {
         var driver = Game.instance.inventoryManager.Drivers.First(card => card.parentTeam == null);
         DriverDetailsScreen.OpenWithDriver(driver);
-        Assert.True(Until(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen && Dialogs.openDialogs.Count == 0));
+        Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen && Dialogs.openDialogs.Count == 0));
         ContractNegotiationScreen.OpenWithDriver(driver);
-        Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen));
-        Go(UIScreenType.DriverScreen);
+        Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen));
+        OpenScreen(UIScreenType.DriverScreen);
         DriverDetailsScreen.OpenWithCarIndex(1);
-        Assert.True(Until(() => Manager.currentScreen is DriverDetailsScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen));
         foreach (var back in new[] { UIScreenType.DriverScreen, UIScreenType.DriverDetailsScreen })
         {
             Manager.OnBackButton();
-            Assert.True(Until(() => Manager.currentScreen!.screenType == back));
+            Assert.True(RunUntil(() => Manager.currentScreen!.screenType == back));
         }
         Assert.Equal(driver.itemId, ((DriverDetailsScreen)Manager.currentScreen!).driver.driverID);
     }
@@ -212,7 +212,7 @@ public class TeamGrowthTests : InterfaceTest
         Run.Account.Arrange(call => call.Driver(driver.itemId).State.Level = 1);
         driver.level = 1;
         DriverDetailsScreen.OpenWithDriver(driver);
-        Assert.True(Until(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen && Dialogs.openDialogs.Count == 0));
+        Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen && Dialogs.openDialogs.Count == 0));
         var page = (DriverDetailsScreen)Manager.currentScreen!;
         var before = Starts();
         page.respecButton.Clicked.Raise();
@@ -220,12 +220,12 @@ public class TeamGrowthTests : InterfaceTest
         for (var point = 0; point < 9; point++) training.UpgradeStat(0);
         training.upgradeButton.OnButton();
         ConfirmPrice();
-        Assert.True(Until(() => Dialogs.openDialogs.Count == 0));
+        Assert.True(RunUntil(() => Dialogs.openDialogs.Count == 0));
         Assert.Equal(before, Starts());
 
         string Starts()
         {
-            Seconds(2);
+            RunSeconds(2);
             return string.Join(' ', page.driver.driverStats[5].Node.Below<Label>(alsoInactive: false).Select(label => label.Text));
         }
     }
@@ -233,13 +233,13 @@ public class TeamGrowthTests : InterfaceTest
     [Fact]
     public void Scouting_shows_one_driver_though_mouse_and_keyboard_point_at_two()
     {
-        Go(UIScreenType.ScoutingScreen);
-        Seconds(1);
+        OpenScreen(UIScreenType.ScoutingScreen);
+        RunSeconds(1);
         var page = (ScoutingScreen)Manager.currentScreen!;
         Run.World.MovePointer(300, 420);
-        Seconds(.2f);
+        RunSeconds(.2f);
         Input.Focus = page.osaList.Node.Below<UIDriverSearchEntry>(alsoInactive: false)[1].toggle;
-        Seconds(.2f);
+        RunSeconds(.2f);
         var shown = new HashSet<string>();
         for (var frame = 0; frame < 6; frame++)
         {
@@ -252,12 +252,12 @@ public class TeamGrowthTests : InterfaceTest
         for (var row = 0; row < 12; row++)
         {
             Run.World.TapKey(Key.Tab);
-            Seconds(.1f);
+            RunSeconds(.1f);
             Assert.Equal(Input.Focus!.Node.GetAbove<UIDriverSearchEntry>()!.lastName.Text, page.detail.head.lastName.Text);
         }
         Assert.True(page.osaList.scrollView.Offset.Y > 0);
         Run.World.MovePointer(300, 400);
-        Seconds(.1f);
+        RunSeconds(.1f);
         Assert.Equal(page.osaList.Rows.Values.Single(row => row.toggle.VisualState.Hovered).lastName.Text, page.detail.head.lastName.Text);
     }
 
@@ -267,13 +267,13 @@ public class TeamGrowthTests : InterfaceTest
         var driver = Team.driver2!;
         Run.Account.Arrange(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);
         driver.SetContractRaceCount(0);
-        Go(UIScreenType.DriverScreen);
+        OpenScreen(UIScreenType.DriverScreen);
         var side = ((DriverScreen)Manager.currentScreen!).driver2;
         Assert.False(side.strategyPanel.Active);
         side.driver.renewButton!.button.Clicked.Raise();
-        Seconds(.5f);
+        RunSeconds(.5f);
         Assert.IsType<FinanceDialogBox>(Dialogs.openDialogs.Single()).OnContinueButton();
-        Assert.True(Until(() => side.strategyPanel.Active));
+        Assert.True(RunUntil(() => side.strategyPanel.Active));
     }
 
     [Fact]
@@ -283,9 +283,9 @@ public class TeamGrowthTests : InterfaceTest
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
         var (driver, agreed) = (drivers.MinBy(card => card.GetOverallStat())!, false);
         DriverContracts.ResetDriverContract(driver, () => DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => agreed = true, () => { }));
-        Assert.True(Until(() => agreed));
+        Assert.True(RunUntil(() => agreed));
 
-        ReadCardsAnew();
+        ReloadCards();
         DriverContracts.SetContractOptions(0, 0, 0, 0);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.InDriverHireState));
 
@@ -293,23 +293,23 @@ public class TeamGrowthTests : InterfaceTest
         foreach (var next in new[] { UIScreenType.StoreScreen, UIScreenType.ReplaceStaffScreen })
         {
             Manager.ChangeScreen(UIScreenType.HomeScreen);
-            Assert.True(Until(() => Manager.currentScreen is ReplaceStaffScreen));
-            Seconds(1);
-            Go(next);
+            Assert.True(RunUntil(() => Manager.currentScreen is ReplaceStaffScreen));
+            RunSeconds(1);
+            OpenScreen(next);
         }
         // The page of a driver who has agreed leads straight to his signature, without new talks.
         DriverDetailsScreen.OpenWithDriver(Game.instance.inventoryManager.GetDriverCard(driver.itemId)!);
-        Assert.True(Until(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
         ((DriverDetailsScreen)Manager.currentScreen!).hireButton.Clicked.Raise();
-        Assert.True(Until(() => Manager.currentScreen is ReplaceStaffScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is ReplaceStaffScreen && !Manager.isChangingScreen));
         // A player who can't afford the driver any more isn't led to him, but can race first.
         var wallet = Game.instance.financeManager;
         foreach (var (money, asked) in new[] { (0, false), (wallet.money, true) })
         {
             wallet.SetMoney(money, false);
-            Go(UIScreenType.StoreScreen);
+            OpenScreen(UIScreenType.StoreScreen);
             Manager.ChangeScreen(UIScreenType.HomeScreen);
-            Seconds(3);
+            RunSeconds(3);
             Assert.Equal(asked, Manager.currentScreen is ReplaceStaffScreen);
         }
         // The driver who was chosen to leave does leave, even if the page is drawn anew before the contract is signed, as at the daily reset.
@@ -318,7 +318,7 @@ public class TeamGrowthTests : InterfaceTest
         var car = page.selection.index;
         Manager.RefreshCurrentPage();
         page.signButton.Clicked.Raise();
-        Assert.True(Until(() => Team.GetCar(car).driver!.itemId == driver.itemId));
+        Assert.True(RunUntil(() => Team.GetCar(car).driver!.itemId == driver.itemId));
         Assert.Equal(4, DriverContracts.GetContractOption());
     }
 }

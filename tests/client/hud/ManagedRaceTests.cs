@@ -25,8 +25,8 @@ public sealed class ManagedRaceTests
     {
         var seen = Display.infoHUD.sessionInfoAvoidances.Where(label => label.isShowing && label.Node.Rect.Fade > .5f).Select(label =>
         {
-            var place = label.Node.Rect.PlaceInParent;
-            return SkiaSharp.SKRect.Create(place.Left, place.Top, place.Width, 21);
+            var bounds = label.Node.Rect.PlaceInParent;
+            return SkiaSharp.SKRect.Create(bounds.Left, bounds.Top, bounds.Width, 21);
         }).ToArray();
         return seen.Where((label, i) => seen.Skip(i + 1).Any(label.IntersectsWith)).Any();
     }
@@ -96,7 +96,7 @@ public sealed class ManagedRaceTests
             Toggle[] pages = [board.driversToggle, board.teamsToggle, board.strategyToggle];
             pages[frames++ / 300 % pages.Length].On = true;
             foreach (var console in Display.sessionDriverWidgets) Lead(console);
-            run.Hold([.. Invariants.Displays(Display, RaceRun.View, RaceRun.Truth), .. Invariants.Cars(RaceRun.View, RaceRun.Truth)]);
+            run.CheckShown([.. Invariants.Displays(Display, RaceRun.View, RaceRun.SimulatedRace), .. Invariants.Cars(RaceRun.View, RaceRun.SimulatedRace)]);
         });
         Assert.Contains(RadioMessagesManager.Source.HighOnFuel, heard);
     }
@@ -106,7 +106,7 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.Lap == 2 && RaceRun.View.PlayersCars().All(car => !car.IsInPitLane));
+        run.RunUntil(() => RaceRun.View.Lap == 2 && RaceRun.View.PlayersCars().All(car => !car.IsInPitLane));
         var (radio, said) = (RaceRun.Session.radioMessageManager, new Dictionary<RadioMessagesManager.Source, (int Car, string Text)>());
         radio.OnNewRadioMessage += (car, _, source, text) => said.Add(source, (car, text));
         var cars = RaceRun.Game.vehicleManager.GetPlayerVehicles().ToArray();
@@ -135,18 +135,18 @@ public sealed class ManagedRaceTests
             run.CareerRace();
 
             // The race is paused while cars are in the pits, where they come to another path every few frames.
-            run.Until(() => RaceRun.View.Cars.Count(car => car.IsInPitLane) > race);
+            run.RunUntil(() => RaceRun.View.Cars.Count(car => car.IsInPitLane) > race);
             var (console, call) = (Display.sessionDriverWidgets[0], Display.sessionDriverWidgets[0].radioMessages[0]);
             call.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
             Assert.Equal((true, UICharacterPortraitBody.PlayersColours()!.Value.Primary), (call.head.Look.Staff, call.head.Look.Primary));
             Display.MenuOptionsButton.Click();
-            var (lap, place) = (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].WorldPosition);
+            var (lap, position) = (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].WorldPosition);
             for (var i = 0; i < 20 * 30; i++) run.Frame();
-            Assert.Equal((lap, place, true), (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].WorldPosition, call.isShown));
+            Assert.Equal((lap, position, true), (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].WorldPosition, call.isShown));
 
             Display.optionsMenu.forfeitRaceButton.Click();
             Display.optionsMenu.confirmForfeitButton.Click();
-            run.At<HomeScreen>();
+            run.CurrentScreen<HomeScreen>();
         }
     }
 
@@ -157,8 +157,8 @@ public sealed class ManagedRaceTests
         // The time for choosing tyres stands still, too.
         run.CareerRace(choosesTyres: false);
         StandStill(() => ((LocalSimSetupState)RaceRun.Game.stateManager.currentState!).GetPercentTime());
-        run.PressOn(() => RaceRun.Game.stateManager.IsInState(EGameState.LocalSimRaceState));
-        run.Until(() => RaceRun.View.Progress > 0);
+        run.ContinueUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.LocalSimRaceState));
+        run.RunUntil(() => RaceRun.View.Progress > 0);
         StandStill(() => RaceRun.View.Cars[0].WorldPosition);
 
         void StandStill<T>(Func<T> there)
@@ -169,7 +169,7 @@ public sealed class ManagedRaceTests
             for (var i = 0; i < 20 * 30; i++) run.Frame();
             Assert.Equal(before, there());
             FaultyBackend.Repair();
-            run.Until(() => !there()!.Equals(before) && UIManager.instance.dialogBoxManager.openDialogs.Count == 0, 60);
+            run.RunUntil(() => !there()!.Equals(before) && UIManager.instance.dialogBoxManager.openDialogs.Count == 0, 60);
         }
     }
 
@@ -182,7 +182,7 @@ public sealed class ManagedRaceTests
         int? called = null;
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
             called = source is RadioMessagesManager.Source.TyreWearProblemsLow or RadioMessagesManager.Source.TyreWearProblemsVeryLow ? id : called;
-        run.Until(() => called != null);
+        run.RunUntil(() => called != null);
         var (car, console) = (RaceRun.View.PlayersCars().ElementAt(called!.Value), Display.sessionDriverWidgets[called.Value]);
         console.driverActions.pitStrategyButton.Click();
         run.Frame();
@@ -200,7 +200,7 @@ public sealed class ManagedRaceTests
         // car has lost to one that didn't stop, because when most cars stop, those that don't are the slowest.
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
         var before = RaceRun.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
-        run.Until(() => car is { Stops: > 0, IsInPitLane: false });
+        run.RunUntil(() => car is { Stops: > 0, IsInPitLane: false });
         for (var i = 0; i < 200; i++) run.Frame();
         var lost = RaceRun.View.Cars.Where(other => other != car && other is { Stops: 0, IsOut: false }).Select(other => before[other.Number] - (other.GapToLeader - car.GapToLeader)).Max()!.Value;
         Assert.InRange(forecast.Seconds, lost - 4, lost + 4);
@@ -211,18 +211,18 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.PlayersCars().All(car => car is { Lap: 1, LapProgress: > .45f and < .75f }));
+        run.RunUntil(() => RaceRun.View.PlayersCars().All(car => car is { Lap: 1, LapProgress: > .45f and < .75f }));
         var said = new List<(int Car, RadioMessagesManager.Source Source)>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => said.Add((id, source));
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
-        run.Until(() => said.Count > 0);
+        run.RunUntil(() => said.Count > 0);
         Assert.Contains(said, message => message.Source == RadioMessagesManager.Source.TyreWearProblemsLow);
         Assert.Distinct(said.Select(message => message.Car));
 
         // A car that has just stopped isn't called in, even if its new tyres won't last until the end.
         var cars = RaceRun.View.PlayersCars().ToArray();
         foreach (var car in cars) car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
-        run.Until(() => cars.All(car => car is { Stops: 1, IsInPitLane: false }) && RaceRun.View.Flag == VLTShared.SessionManager.Flag.Green);
+        run.RunUntil(() => cars.All(car => car is { Stops: 1, IsInPitLane: false }) && RaceRun.View.Flag == VLTShared.SessionManager.Flag.Green);
         Assert.All(cars, car => Assert.True(car.Lap + car.LapProgress + car.TyreLaps < RaceRun.View.LapCount));
         said.Clear();
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
@@ -235,13 +235,13 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.PlayersCars().All(car => car.Lap > 0));
+        run.RunUntil(() => RaceRun.View.PlayersCars().All(car => car.Lap > 0));
         var length = RaceRun.Session.circuit!.GetTrackPath().data.length;
         foreach (var car in RaceRun.View.PlayersCars().ToArray())
         {
             // The last moment for a call is between these two distances, a little before the pit entry.
             var metres = car.TeamCarIndex == 0 ? 60 : 25;
-            run.Until(() => (RaceRun.View.PitLane.Entry - car.LapProgress) * length is > 0 and var left && left < metres);
+            run.RunUntil(() => (RaceRun.View.PitLane.Entry - car.LapProgress) * length is > 0 and var left && left < metres);
             var (lap, isTooLate) = (car.Lap, car.Orders!.HasPassedPits);
             var console = Display.sessionDriverWidgets[car.TeamCarIndex];
             console.pitWidget.Show(car);
@@ -250,7 +250,7 @@ public sealed class ManagedRaceTests
             console.pitWidget.confirmPitButton.Click();
             run.Frame();
             Assert.Equal(car.TeamCarIndex == 1, console.radioMessages[(int)RadioMessagesManager.Category.Generic].messageContainer.Active);
-            run.Until(() => car.IsInPitLane || car.Lap > lap);
+            run.RunUntil(() => car.IsInPitLane || car.Lap > lap);
             Assert.Equal((car.TeamCarIndex == 1, car.TeamCarIndex == 0), (isTooLate, car.IsInPitLane));
         }
     }
@@ -260,12 +260,12 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.PlayersCars().All(own => own.Lap > 0));
+        run.RunUntil(() => RaceRun.View.PlayersCars().All(own => own.Lap > 0));
         var (car, panel) = (RaceRun.View.PlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
         panel.Show(car);
         run.Frame();
         Assert.Null(panel.tyreWidget.chosen);
-        run.Until(() => RaceRun.View.PitWall.Advise(car).IsDue);
+        run.RunUntil(() => RaceRun.View.PitWall.Advise(car).IsDue);
         run.Frame();
         var called = RaceRun.View.PitWall.Advise(car).Tyres;
         Assert.Equal((called, true), (panel.tyreWidget.chosen, panel.confirmPitButton.Interactable));
@@ -284,12 +284,12 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.PlayersCars().All(own => own.Lap > 0));
+        run.RunUntil(() => RaceRun.View.PlayersCars().All(own => own.Lap > 0));
         var (car, panel) = (RaceRun.View.PlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
         panel.Show(car);
         panel.carCondition.repairToggle.Click();
         panel.confirmPitButton.VisualState.Force(hover: true);
-        run.Until(() => RaceRun.View.PitWall.Advise(car).IsDue);
+        run.RunUntil(() => RaceRun.View.PitWall.Advise(car).IsDue);
         run.Frame();
         Assert.Equal((null, true), (panel.tyreWidget.chosen, panel.confirmPitButton.Interactable));
 
@@ -306,7 +306,7 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.PlayersCars().All(own => own.Lap > 0));
+        run.RunUntil(() => RaceRun.View.PlayersCars().All(own => own.Lap > 0));
         var (car, panel, team) = (RaceRun.View.PlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget, Game.instance.player.team);
         var offered = new List<int>();
         for (var reliability = 40; reliability <= 70; reliability++)
@@ -326,12 +326,12 @@ public sealed class ManagedRaceTests
         run.Race(new QuickRace(10, Laps: 8, Weather: QuickRaceWeather.Rain));
         var said = new List<(int Car, RadioMessagesManager.Source Source)>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => said.Add((id, source));
-        run.Until(() => RaceRun.Session.isSessionActive);
+        run.RunUntil(() => RaceRun.Session.isSessionActive);
         var car = RaceRun.View.PlayersCars().First(own => own.TeamCarIndex == 0);
         Assert.False(RaceRun.View.PitWall.Advise(car).IsDue);
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
         var (panel, dries) = (Display.sessionDriverWidgets[0].pitWidget.tyreWidget, false);
-        run.Until(() =>
+        run.RunUntil(() =>
         {
             // It dries so soon that other tyres are best for the rest of the race. Even so, those that suit the next lap must not be marked as wrong.
             panel.UpdateTyreOptions(car);
@@ -341,7 +341,7 @@ public sealed class ManagedRaceTests
             return car is { Stops: > 0, IsInPitLane: false };
         });
         Assert.True(dries);
-        run.Until(() => said.Contains((0, RadioMessagesManager.Source.WrongTyresNeedWets)) || said.Contains((0, RadioMessagesManager.Source.WrongTyresNeedInters)));
+        run.RunUntil(() => said.Contains((0, RadioMessagesManager.Source.WrongTyresNeedWets)) || said.Contains((0, RadioMessagesManager.Source.WrongTyresNeedInters)));
         Assert.True(RaceRun.View.PitWall.Advise(car).IsDue);
         Assert.DoesNotContain(said, word => word.Car == 1 && word.Source.ToString().StartsWith("WrongTyres", StringComparison.Ordinal));
     }
@@ -351,7 +351,7 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(10, Laps: 9, Weather: QuickRaceWeather.Rain));
-        run.Until(() => RaceRun.Session.isSessionActive);
+        run.RunUntil(() => RaceRun.Session.isSessionActive);
         var (waits, warned, late) = (0, 0, 0);
         run.ToPodium(() =>
         {
@@ -391,12 +391,12 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.PlayersCars().All(car => car is { Lap: 1, LapProgress: > .3f and < .75f }));
+        run.RunUntil(() => RaceRun.View.PlayersCars().All(car => car is { Lap: 1, LapProgress: > .3f and < .75f }));
         var called = WhoHears(RadioMessagesManager.Source.TyreWearProblemsLow);
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
-        run.Until(() => called.Count > 0);
+        run.RunUntil(() => called.Count > 0);
         var car = RaceRun.View.PlayersCars().ElementAt(called[0]);
-        run.Until(() => called.Count(id => id == car.TeamCarIndex) > 1);
+        run.RunUntil(() => called.Count(id => id == car.TeamCarIndex) > 1);
         Assert.True(car is { Stops: 0, TyreCondition: > 0 });
     }
 
@@ -418,7 +418,7 @@ public sealed class ManagedRaceTests
         run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
         run.KeepGreen();
         var called = WhoHears(RadioMessagesManager.Source.TyreWearProblemsLow);
-        run.Until(() => called.Count == 3);
+        run.RunUntil(() => called.Count == 3);
         Assert.Equal((1 - called[0], called[1]), (called[1], called[2]));
         Assert.True(RaceRun.View.PlayersCars().ElementAt(called[2]).TyreCondition > 0);
     }
@@ -428,14 +428,14 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.Session.lap == 2);
+        run.RunUntil(() => RaceRun.Session.lap == 2);
         var (radio, console) = (RaceRun.Session.radioMessageManager, Display.sessionDriverWidgets[0]);
         radio.ExecuteMessage(RadioMessagesManager.Source.WrongTyresInters, 0);
         radio.ExecuteMessage(RadioMessagesManager.Source.WeatherChangeRainStops, 0);
         run.Frame();
         Assert.Equal(2, console.radioMessages.Count(message => message.isShown));
         console.vehicle!.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
-        run.Until(() => console.vehicle.IsGoingToPit);
+        run.RunUntil(() => console.vehicle.IsGoingToPit);
         run.Frame();
         Assert.Equal([false, true], new[] { RadioMessagesManager.Category.Tyres, RadioMessagesManager.Category.Generic }.Select(place => console.radioMessages[(int)place].isShown));
     }
@@ -450,19 +450,19 @@ public sealed class ManagedRaceTests
         // The crew is so slow that the second car finds it busy, however far behind the first it is.
         foreach (var car in cars)
         {
-            var team = RaceRun.Truth.vehicleManager.GetVehicle(car.Number)!.driver.GetTeam();
+            var team = RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.driver.GetTeam();
             team.car1Stats.PIT = team.car2Stats.PIT = 20;
         }
-        run.Until(() => cars.All(car => car.Lap > 0 && RaceRun.View.PitLane.WayIn(car) is > .2f and < .8f));
+        run.RunUntil(() => cars.All(car => car.Lap > 0 && RaceRun.View.PitLane.WayIn(car) is > .2f and < .8f));
         var (first, second) = (cars.MinBy(car => car.GapToLeader)!, cars.MaxBy(car => car.GapToLeader)!);
         var alone = PitForecast.Of(RaceRun.View, second).Seconds;
         first.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
-        run.Until(() => first.IsGoingToPit);
+        run.RunUntil(() => first.IsGoingToPit);
         var queued = PitForecast.Of(RaceRun.View, second);
         Assert.True(queued.Seconds > alone + 2, "The other one is told before he comes in.");
         Assert.Contains("The crew is busy", queued.Say());
         second.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
-        run.Until(() => cars.All(car => car is { Stops: > 0, IsInPitLane: false }));
+        run.RunUntil(() => cars.All(car => car is { Stops: > 0, IsInPitLane: false }));
         for (var i = 0; i < 10; i++) run.Frame();
         Assert.Equal([cars.MaxBy(car => car.Position)!.TeamCarIndex], said);
     }
@@ -475,9 +475,9 @@ public sealed class ManagedRaceTests
         // As in a race on a match server, from which the game gets only the rules.
         RaceRun.Session.raceRules.ActivateRule(VLTShared.RaceRules.RuleType.Elimination);
         RaceRun.Session.OnRaceRulesLoaded();
-        run.Until(() => RaceRun.View.Lap == 1);
+        run.RunUntil(() => RaceRun.View.Lap == 1);
         Assert.DoesNotContain(RaceRun.View.Cars, car => car.IsInEliminationDanger);
-        run.Until(() => RaceRun.View.Lap == 2);
+        run.RunUntil(() => RaceRun.View.Lap == 2);
         Assert.Equal([20], RaceRun.View.Cars.Where(car => car.IsInEliminationDanger).Select(car => car.Position));
         Assert.Equal(5, RaceRun.View.GetLastSafePlace(6));
         Assert.Null(RaceRun.View.GetLastSafePlace(7));
@@ -526,11 +526,11 @@ public sealed class ManagedRaceTests
                 using var _ = race.Context.Enter();
                 var car = view.Cars[0];
                 if (car.IsInPitLane || car.IsGoingToPit || car.GapToLeader == null || car.LapProgress < .05f || !new NextStop(view, car).IsOpen) return;
-                var (way, advice) = (car.Lap + car.LapProgress, view.PitWall.Advise(car));
+                var (laps, advice) = (car.Lap + car.LapProgress, view.PitWall.Advise(car));
                 var word = (advice.IsDue, advice.CanWait ? (VLTShared.TyreSet.Compound?)null : advice.Tyres);
                 if (words is [.., var last] && last.Word == word) return;
-                if (words is [.., var before, _] && before.Word == word && way < before.Way + .5f) takenBack.Add($"seed {seed}, lap {way:0.00}: {word} wins {advice.Wins:0.0}");
-                words.Add((way, word));
+                if (words is [.., var before, _] && before.Word == word && laps < before.Way + .5f) takenBack.Add($"seed {seed}, lap {laps:0.00}: {word} wins {advice.Wins:0.0}");
+                words.Add((laps, word));
             });
         }
         Assert.True(takenBack.Count < 2, string.Join('\n', takenBack));

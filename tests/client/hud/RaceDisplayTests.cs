@@ -45,9 +45,9 @@ public sealed class RaceDisplayTests : InterfaceTest
         console.strategyRollover.strategyButtons[(int)DrivingStyle.Attack].Click();
         console.driverActions.OnPitButton();
         Run.World.RunFrames(2);
-        var place = console.pitWidget.Node.Rect.PlaceInParent;
+        var bounds = console.pitWidget.Node.Rect.PlaceInParent;
         Run.World.RunFrames(90);
-        Assert.Equal((place, true), (console.pitWidget.Node.Rect.PlaceInParent, console.pitWidget.IsOpen));
+        Assert.Equal((bounds, true), (console.pitWidget.Node.Rect.PlaceInParent, console.pitWidget.IsOpen));
     }
 
     [Fact]

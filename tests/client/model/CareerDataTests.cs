@@ -18,7 +18,7 @@ public class CareerDataTests : TestRun
     }
 
     /// <summary>Calls a server function and returns its answer.</summary>
-    private T Ask<T>(Func<IServerFunctions, T> function) where T : class
+    private T CallBackend<T>(Func<IServerFunctions, T> function) where T : class
     {
         T? answer = null;
         BackendCalls.Send(function, reply => answer = reply);
@@ -86,7 +86,7 @@ public class CareerDataTests : TestRun
 
     private void CompareWithBackend(PlayerTeam team)
     {
-        var stats = Ask(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = team.GetPlayfabID() }] }));
+        var stats = CallBackend(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = team.GetPlayfabID() }] }));
         var backend = VLTShared.Json.Read<VLTShared.TeamRaceStats>(stats[0].RaceDeck);
         foreach (var (car, driver, index) in new[] { (backend.Car1Stats!, backend.Driver1Stats!, 0), (backend.Car2Stats!, backend.Driver2Stats!, 1) })
         {
@@ -166,9 +166,9 @@ public class CareerDataTests : TestRun
     [Fact]
     public void The_computer_teams_of_a_championship_keep_their_names_and_lie_in_its_range()
     {
-        var place = Game.player.playerChampionshipData;
-        var ids = Game.titleDataManager.GetBotIds(place.currentSeriesID, place.currentChampionship!.ID)!;
-        var opponents = Ask(server => server.RaceSetup_FetchAllOpponentData(new() { PlayFabIds = ids }));
+        var progress = Game.player.playerChampionshipData;
+        var ids = Game.titleDataManager.GetBotIds(progress.currentSeriesID, progress.currentChampionship!.ID)!;
+        var opponents = CallBackend(server => server.RaceSetup_FetchAllOpponentData(new() { PlayFabIds = ids }));
 
         var teams = opponents.Select((data, i) =>
         {
@@ -181,7 +181,7 @@ public class CareerDataTests : TestRun
         }).ToList();
         Assert.Equal(9, teams.Select(team => team.teamName).Distinct().Count());
         Assert.All(teams, team => Assert.True(team.isLoaded && team.IsComplete()));
-        var range = place.currentChampionship;
+        var range = progress.currentChampionship;
         Assert.All(teams, team => Assert.InRange(team.GetStat(CarStat.Performance, 0), range.PerformanceMin - 20, range.PerformanceMax + 20));
     }
 

@@ -13,7 +13,7 @@ public class AfterRaceTests
         run.CareerRace();
         var (money, contract) = (Money, RaceRun.Game.player.team.driver1!.contractRaceCount);
         run.ToPodium();
-        var podium = run.At<RacePodiumScreen>();
+        var podium = run.CurrentScreen<RacePodiumScreen>();
         Assert.NotEqual(podium.podiumArtParent.Active, podium.playerResultParent.Active);
         Assert.Equal(["1st", "2nd", "3rd"], podium.driverCards.Select(card => card.positionText.Text));
         Assert.Contains(podium.Node.Below<Label>(alsoInactive: false), label => label.VisibleText.Contains(GameUtility.OrdinalString(RaceRun.View.PlayersCars().Min(car => car.Position))));
@@ -22,7 +22,7 @@ public class AfterRaceTests
         Assert.Equal(20, result.GetQualifyingResults().Select(place => place!.driver!.name).Distinct().Count());
 
         var rewards = run.Continue<PostRaceRewardsScreen>();
-        run.Until(() => PostRaceRewards.GetPostRaceRewards()!.RewardsDelta.MN is { } won && Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == won);
+        run.RunUntil(() => PostRaceRewards.GetPostRaceRewards()!.RewardsDelta.MN is { } won && Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == won);
         var ledger = rewards.prizeMoneyWidget;
         var total = Amount(ledger.totalEarningsLabel);
         Assert.Equal(total, Amount(ledger.racePositionRewardLabel) + Amount(ledger.bonusRewardLabel) + Amount(ledger.payDriverLabel));
@@ -30,15 +30,15 @@ public class AfterRaceTests
         // The first press shows everything at once, the second one goes on.
         var materials = run.Continue<PostRaceMaterialsScreen>();
         UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
-        run.Until(() => materials.materialsCanvasGroup.Interactable, 100);
+        run.RunUntil(() => materials.materialsCanvasGroup.Interactable, 100);
         var results = run.Continue<PostRaceSessionScreen>();
-        run.Until(() => results.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Count != 0);
+        run.RunUntil(() => results.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Count != 0);
         var rows = results.Node.Below<UITyreHistoryEntry>(alsoInactive: false).ToList();
         Assert.Equal(20, rows.Count);
         foreach (var (row, car) in rows.Zip(RaceRun.Session.standings))
-            Assert.Equal(RaceRun.Truth.vehicleManager.GetVehicle(car.id)!.timer.lap, row.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
+            Assert.Equal(RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.lap, row.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
         // Two cars may have driven the same time. The first of them holds the fastest lap.
-        float Fastest(global::RacingVehicle car) => RaceRun.Truth.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime();
+        float Fastest(global::RacingVehicle car) => RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime();
         Assert.Equal(RaceRun.Session.standings.Min(Fastest), Fastest(RaceRun.Session.standings.Find(car => car.driver.name == results.driverName.Text)!), 0.001f);
 
         run.Continue<LeaderboardScreen>();
@@ -52,29 +52,29 @@ public class AfterRaceTests
     {
         using var run = new RaceRun();
         run.CareerRace();
-        run.Until(() => RaceRun.View.Lap == RaceRun.View.LapCount);
+        run.RunUntil(() => RaceRun.View.Lap == RaceRun.View.LapCount);
         var (money, backend) = (Money, Services.Current.Backend!);
-        Services.Current.Backend = new Deaf(backend);
+        Services.Current.Backend = new RequestLosingBackend(backend);
         run.ToPodium();
         run.Restart();
 
-        run.Until(() => PostRaceRewards.GetPostRaceRewards() != null);
+        run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         var reward = PostRaceRewards.GetPostRaceRewards()!;
         Assert.Equal(1, reward.GM);
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
         // The player is told, sees what it brought, and finds his way home.
         run.Notice().OnContinueButton();
-        var rewards = run.At<PostRaceRewardsScreen>();
-        run.Until(() => Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == reward.RewardsDelta.MN, 600);
+        var rewards = run.CurrentScreen<PostRaceRewardsScreen>();
+        run.RunUntil(() => Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == reward.RewardsDelta.MN, 600);
         Assert.Equal(reward.D1P <= reward.SponsorTarget || reward.D2P <= reward.SponsorTarget, Amount(rewards.prizeMoneyWidget.bonusRewardLabel) > 0);
         var materials = run.Continue<PostRaceMaterialsScreen>();
-        run.Until(() => materials.materialsCanvasGroup.Interactable, 600);
+        run.RunUntil(() => materials.materialsCanvasGroup.Interactable, 600);
         run.Continue<HomeScreen>();
         Assert.Equal(money + reward.RewardsDelta.MN, Money);
 
         run.Restart();
-        run.Until(() => Money == money + reward.RewardsDelta.MN);
+        run.RunUntil(() => Money == money + reward.RewardsDelta.MN);
         Assert.Null(PostRaceRewards.GetPostRaceRewards());
     }
 
@@ -85,7 +85,7 @@ public class AfterRaceTests
         run.CareerRace();
         var money = Money;
         run.ToPodium();
-        run.Until(() => PostRaceRewards.GetPostRaceRewards() != null);
+        run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         var reward = PostRaceRewards.GetPostRaceRewards()!;
         money += reward.RewardsDelta.MN!.Value;
         run.Restart();
@@ -95,7 +95,7 @@ public class AfterRaceTests
         foreach (var part in new[] { GameUtility.OrdinalString(reward.D1P), GameUtility.OrdinalString(reward.D2P), "xp", $"+{reward.RewardsDelta.MN}K" }) Assert.Contains(part, told);
         Assert.All(reward.DC!.Delta.Index().Where(won => won.Item > 0), won => Assert.Contains($"{DevelopmentItem.DevIcon[won.Index]} +", notice.text.Text));
         notice.OnContinueButton();
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
         Assert.Equal(money, Money);
         run.Close();
         Assert.Equal(money, Money);
@@ -117,7 +117,7 @@ public class AfterRaceTests
         Assert.Contains("3rd", told);
         Assert.Contains("12th", told);
         notice.OnContinueButton();
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
         Assert.Null(PostRaceRewards.GetPostRaceRewards());
         Assert.True(RaceRun.Game.userDataManager.sponsorData.raceComplete);
         run.Restart();
@@ -134,7 +134,7 @@ public class AfterRaceTests
     }
 
     /// <summary>A backend that loses all requests.</summary>
-    private sealed class Deaf(IGameBackend backend) : IGameBackend
+    private sealed class RequestLosingBackend(IGameBackend backend) : IGameBackend
     {
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class { }
         public void Update() => backend.Update();

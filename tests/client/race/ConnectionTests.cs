@@ -8,7 +8,7 @@ public sealed class ConnectionTests : TestRun
 {
     private static NetworkStatusManager Status => MultiplayerClient.instance.network.statusManager;
 
-    private void Pass(double seconds)
+    private void RunSeconds(double seconds)
     {
         World.Frame((float)seconds);
         MultiplayerTime.instance.OnUpdate();
@@ -23,7 +23,7 @@ public sealed class ConnectionTests : TestRun
         foreach (var latency in latencies)
         {
             var ping = Status.ReservePing();
-            Pass(latency / 1000.0);
+            RunSeconds(latency / 1000.0);
             var now = MultiplayerTime.instance.time;
             Status.ReceivePong(ping, (now - latency / 2000.0) * 1000);
             Assert.Equal(now, MultiplayerTime.instance.time, 0.001);
@@ -46,7 +46,7 @@ public sealed class ConnectionTests : TestRun
     {
         Status.Start();
         var (first, next, server) = (Status.ReservePing(), Status.ReservePing(), MultiplayerTime.instance.time + 60);
-        Pass(0.2);
+        RunSeconds(0.2);
         Status.ReceivePong(first, (server + 0.1) * 1000);
         Status.ReceivePong(next, (server + 0.1) * 1000);
         Assert.Equal(server + 0.2, MultiplayerTime.instance.time, 0.001);
@@ -60,11 +60,11 @@ public sealed class ConnectionTests : TestRun
         var told = new List<NetworkClientStatusType>();
         Status.OnClientStatusChange += told.Add;
         Status.Start();
-        Pass(19.9);
+        RunSeconds(19.9);
         Status.CheckConnectionStatus();
         Assert.Empty(told);
 
-        Pass(0.2);
+        RunSeconds(0.2);
         Status.CheckConnectionStatus();
         Status.CheckConnectionStatus();
         Status.UpdateLastPacketReceivedTime();
@@ -79,7 +79,7 @@ public sealed class ConnectionTests : TestRun
     public void In_clear_the_server_is_heard_only_with_what_it_tells_strangers(MessageType type, bool isHeard)
     {
         Status.Start();
-        Pass(20.1);
+        RunSeconds(20.1);
         new MultiplayerMessagesProcessor(MultiplayerClient.instance).ProcessPacket(new(ServerPacketEncryptionMode.None, ServerPacket.BodyOf(type, [])));
         Status.CheckConnectionStatus();
         Assert.Equal(isHeard, Status.clientStatus == NetworkClientStatusType.Connected);
@@ -118,7 +118,7 @@ public sealed class ConnectionTests : TestRun
         void Hear(MessageType type, object body) => queue.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.Of(body)));
     }
 
-    private sealed class Seeker : IPWFReconnectGroupHandler
+    private sealed class ReconnectHandler : IPWFReconnectGroupHandler
     {
         public int Attempts;
         public void OnClientLobbyReconnectSuccess(VLTShared.RSPJoinGroupStatus status) { }
@@ -149,7 +149,7 @@ public sealed class ConnectionTests : TestRun
     public void A_room_that_the_player_has_left_is_looked_for_no_more()
     {
         var rooms = PlayWithFriends.instance;
-        var (first, next) = (new Seeker(), new Seeker());
+        var (first, next) = (new ReconnectHandler(), new ReconnectHandler());
         rooms.lobbyManager.reconnectManager.Reconnect(first);
         rooms.Reset();
         rooms.lobbyManager.reconnectManager.Reconnect(next);

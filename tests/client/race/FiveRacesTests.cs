@@ -13,42 +13,42 @@ public class FiveRacesTests
         // Driven to the flag.
         run.CareerRace();
         run.ToPodium();
-        run.PressOn(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        run.ContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         Assert.Equal(races - 1, Contract());
 
         // Given up on the way.
-        run.Rest();
+        run.MoveClock();
         run.CareerRace();
-        run.Until(() => RaceRun.View.Lap == 1);
-        var display = run.At<SessionHUD>();
+        run.RunUntil(() => RaceRun.View.Lap == 1);
+        var display = run.CurrentScreen<SessionHUD>();
         foreach (var button in new[] { display.MenuOptionsButton, display.optionsMenu.forfeitRaceButton, display.optionsMenu.confirmForfeitButton }) run.Press(button);
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
         races = Contract();
 
         // The window is closed: the computer drives on, and the result counts.
-        run.Rest();
+        run.MoveClock();
         run.CareerRace();
-        run.Until(() => RaceRun.View.Lap == 1);
+        run.RunUntil(() => RaceRun.View.Lap == 1);
         run.Close();
         run.Notice().OnContinueButton();
-        run.PressOn(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        run.ContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         Assert.Equal(races - 1, Contract());
 
         // The process is killed: the fee comes back, and nothing else has happened.
         var money = Money();
-        run.Rest();
+        run.MoveClock();
         run.CareerRace();
-        run.Until(() => RaceRun.View.Lap == 1);
+        run.RunUntil(() => RaceRun.View.Lap == 1);
         run.Restart();
         run.Notice().continueButton!.Click();
-        run.Until(() => Money() == money);
+        run.RunUntil(() => Money() == money);
         Assert.Equal(races - 1, Contract());
 
         // And the next one is as good as the first.
-        run.Rest();
+        run.MoveClock();
         run.CareerRace();
         run.ToPodium();
-        run.PressOn(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        run.ContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         Assert.Equal(races - 2, Contract());
     }
 }

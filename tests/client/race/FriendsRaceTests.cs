@@ -10,7 +10,7 @@ public class FriendsRaceTests
     private static bool IsIn(EGameState state) => global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
 
     /// <summary>Presses a control. Dialogs that cover it are closed first, such as the daily reward, or the news that a friend has come.</summary>
-    private static void Press(TwoGames.Player game, Engine.Component control) => game.Until(() =>
+    private static void Press(TwoGames.Player game, Engine.Component control) => game.RunUntil(() =>
     {
         if (game.World.Click(control)) return true;
         if (UIManager.instance.dialogBoxManager.openDialogs.Count > 0) UIManager.instance.dialogBoxManager.HideAll(true);
@@ -31,7 +31,7 @@ public class FriendsRaceTests
         while (UIManager.instance is { isChangingScreen: false, currentScreen: CreateLobbyScreen })
         {
             Press(game, isHost ? door.createLobbyButton : door.joinLobbyButton);
-            game.Until(() => door.createLobbyButton.Interactable || UIManager.instance.isChangingScreen || UIManager.instance.currentScreen != door);
+            game.RunUntil(() => door.createLobbyButton.Interactable || UIManager.instance.isChangingScreen || UIManager.instance.currentScreen != door);
         }
         game.Screen(nameof(LobbyScreen));
         code = Page<LobbyScreen>().lobbyCode.Text;
@@ -52,31 +52,31 @@ public class FriendsRaceTests
         {
             var isHost = Services.Current.EmbeddedMatchServer != null;
             Meet(game, isHost, ref code);
-            game.Until(() => Room.groupManager.GetPlayersCount() == 2);
+            game.RunUntil(() => Room.groupManager.GetPlayersCount() == 2);
             if (isHost)
             {
-                game.Until(() => Page<LobbyScreen>().raceButton.Interactable);
+                game.RunUntil(() => Page<LobbyScreen>().raceButton.Interactable);
                 Press(game, Page<LobbyScreen>().raceButton);
-                if (hasBegun) game.Until(() => IsIn(EGameState.MultiplayerRaceState));
+                if (hasBegun) game.RunUntil(() => IsIn(EGameState.MultiplayerRaceState));
                 at = 1;
-                game.Until(() => hasBegun ? at == 2 : Room.groupManager.GetPlayersCount() == 1 && Room.dataManager.mState == VLTShared.GroupState.Lobby);
+                game.RunUntil(() => hasBegun ? at == 2 : Room.groupManager.GetPlayersCount() == 1 && Room.dataManager.mState == VLTShared.GroupState.Lobby);
                 return;
             }
             Press(game, Page<LobbyScreen>().readyToggle);
-            game.Until(() => Room.dataManager.mState == VLTShared.GroupState.Queue);
+            game.RunUntil(() => Room.dataManager.mState == VLTShared.GroupState.Queue);
             MultiplayerClient.instance.network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
             Room.LeaveGroup();
             game.Screen(nameof(HomeScreen));
-            game.Until(() => at == 1);
+            game.RunUntil(() => at == 1);
             MultiplayerClient.instance.network.SetTarget(server);
             if (!hasBegun) return;
 
             UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
             game.Screen(nameof(CreateLobbyScreen));
             Press(game, Page<CreateLobbyScreen>().createLobbyButton);
-            game.Until(() => UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any());
+            game.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any());
             UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Single().OnContinueButton();
-            game.Until(() => IsIn(EGameState.MultiplayerRaceState));
+            game.RunUntil(() => IsIn(EGameState.MultiplayerRaceState));
             at = 2;
         });
     }
@@ -95,20 +95,20 @@ public class FriendsRaceTests
 
             for (var race = 0; race < 3; race++)
             {
-                game.Until(() => Room.groupManager.GetPlayersCount() == 2 && !Room.groupManager.AreAnyPlayersReserved());
+                game.RunUntil(() => Room.groupManager.GetPlayersCount() == 2 && !Room.groupManager.AreAnyPlayersReserved());
                 if (race == 0) Agree(game, isHost, ref chosen);
                 if (isHost)
                 {
                     // From now on, there are no computer teams.
                     if (race == 1) Press(game, Page<LobbyScreen>().fillWithBots);
-                    game.Until(() => Page<LobbyScreen>().raceButton.Interactable);
+                    game.RunUntil(() => Page<LobbyScreen>().raceButton.Interactable);
                     Press(game, Page<LobbyScreen>().raceButton);
                 }
                 else Press(game, Page<LobbyScreen>().readyToggle);
                 if (race == 1)
                 {
                     // Both leave the race, and can race again at once, although the server wasn't told.
-                    game.Until(() => IsIn(EGameState.MultiplayerRaceState) && RaceRun.Session.CanPlayerForfeitRace());
+                    game.RunUntil(() => IsIn(EGameState.MultiplayerRaceState) && RaceRun.Session.CanPlayerForfeitRace());
                     if (isHost)
                     {
                         // The connection is dead: nothing arrives any more, and no order is confirmed.
@@ -127,12 +127,12 @@ public class FriendsRaceTests
                     Assert.Equal(0, UIManager.instance.backStackLength);
                     continue;
                 }
-                game.Until(() => IsIn(EGameState.MultiplayerPostRaceState));
+                game.RunUntil(() => IsIn(EGameState.MultiplayerPostRaceState));
                 Assert.Equal(Enumerable.Range(1, race == 0 ? 20 : 4), RaceRun.View.Standings.Select(car => car.Position));
                 TellsFriendFromOwn();
                 seen.Add($"{MultiplayerGame.instance.circuitDetails!.matchUuid}: {string.Join(' ', RaceRun.Session.standings.Select(car => car.id))}"
                     + $" under {string.Concat(Enumerable.Range(0, 20).Select(part => (int)RaceRun.View.GetCloudAt(part / 20f)))}");
-                game.Until(() =>
+                game.RunUntil(() =>
                 {
                     GoOn();
                     return UIManager.instance is { isChangingScreen: false, currentScreen: LobbyScreen };
@@ -146,10 +146,10 @@ public class FriendsRaceTests
 
     private static void OpenRoom(RaceRun run)
     {
-        run.Until(() => UIManager.instance.canChangeScreen);
+        run.RunUntil(() => UIManager.instance.canChangeScreen);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
-        run.At<CreateLobbyScreen>().createLobbyButton.Click();
-        run.At<LobbyScreen>();
+        run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
+        run.CurrentScreen<LobbyScreen>();
     }
 
     /// <summary>Many routers get another address with each new connection.</summary>
@@ -164,15 +164,15 @@ public class FriendsRaceTests
         if (isDead) network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
         else network.ForceStopClient(false);
         Room.LeaveGroup();
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
         if (isDead)
         {
             // If the player closed his game now, the next start wouldn't lead him back into the room.
-            run.Until(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.MatchBackend.RoomOf(call.Player)) == "", 60);
+            run.RunUntil(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.MatchBackend.RoomOf(call.Player)) == "", 60);
             network.ForceStopClient(false);
             network.SetTarget(server.Address);
         }
-        run.Until(() => server.Hub.WhereIs(MultiplayerClient.instance.data.mPlayfabPlayerID).Room == null, 20 * 30);
+        run.RunUntil(() => server.Hub.WhereIs(MultiplayerClient.instance.data.mPlayfabPlayerID).Room == null, 20 * 30);
     }
 
     [Fact]
@@ -187,7 +187,7 @@ public class FriendsRaceTests
         using var next = new MatchServer.MatchServer(new(before.Address, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Matches, Services.Current.Clock) { IsStepped = true });
         Room.actionManager.readyAction.Start(true);
         TalkingToPlayfabDialogBox.ShowWhile(() => Room.actionManager.readyAction.IsRunning);
-        run.Until(() =>
+        run.RunUntil(() =>
         {
             next.Step(Engine.Clock.RealDelta);
             return UIManager.instance.dialogBoxManager.openDialogs is [FriendsLobbyReconnectDialogBox];
@@ -211,7 +211,7 @@ public class FriendsRaceTests
         if (hasToLogIn) PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.HUB_response_RequestAuth, [0]));
         network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
         Room.Start();
-        run.Until(() => !Room.actionManager.raceDetailsAction.IsRunning);
+        run.RunUntil(() => !Room.actionManager.raceDetailsAction.IsRunning);
         var heard = Services.Current.EmbeddedMatchServer!.Hub.WhereIs(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.raceDetails;
         Assert.Equal((settled.circuitName, settled.raceLength), (heard.circuitName, heard.raceLength));
     }
@@ -231,12 +231,12 @@ public class FriendsRaceTests
             game.Screen(nameof(LobbyScreen));
             Press(game, Page<LobbyScreen>().chatButton);
             var line = UIManager.instance.dialogBoxManager.GetDialog<ChatDialogBox>()!.buttons[3];
-            game.Until(() => game.World.Click(line));
+            game.RunUntil(() => game.World.Click(line));
             chosen = [.. words, line.Label.Text];
         }
         while (Volatile.Read(ref chosen).Length == 0) game.Frame();
         var awaited = chosen;
-        game.Until(() => awaited.Except(Page<LobbyScreen>().Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.VisibleText)).Count() == 0);
+        game.RunUntil(() => awaited.Except(Page<LobbyScreen>().Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.VisibleText)).Count() == 0);
     }
 
     /// <summary>Both teams are new and have the same drivers and cars, so colours and names must tell them apart.</summary>

@@ -20,7 +20,7 @@ public class LinkTests
     private static string Told(RaceRun run)
     {
         var dialogs = UIManager.instance.dialogBoxManager;
-        run.Until(() =>
+        run.RunUntil(() =>
         {
             if (dialogs.openDialogs.OfType<GenericConfirmationDialogBox>().Any()) return true;
             if (dialogs.openDialogs.Count > 0) dialogs.HideAll(true);
@@ -40,7 +40,7 @@ public class LinkTests
     {
         using var run = new RaceRun(isSeasoned: true);
         MatchPhaseState.GoHome();
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
         UIManager.instance.dialogBoxManager.HideAll(true);
         var (news, refund) = (RaceRun.Game.popupNotificationQueue, PopupNotificationQueue.NotificationType.RaceRefund);
         if (hasJustLeftQueue) RaceRun.Game.raceQueueManager.RemoveFromQueue(false);
@@ -53,7 +53,7 @@ public class LinkTests
         Assert.False(news.IsNotificationInQueue(refund));
         if (isInvited) Accept();
         else Open("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
-        run.Until(() => news.IsNotificationInQueue(refund));
+        run.RunUntil(() => news.IsNotificationInQueue(refund));
     }
 
     /// <summary>Friends copy just the link, or the whole message around it.</summary>
@@ -63,10 +63,10 @@ public class LinkTests
     public void A_link_can_be_pasted_where_its_code_belongs(string message)
     {
         using var run = new RaceRun(isSeasoned: true);
-        run.Until(() => UIManager.instance.canChangeScreen);
+        run.RunUntil(() => UIManager.instance.canChangeScreen);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
-        var (page, world) = (run.At<CreateLobbyScreen>(), Engine.World.Current);
-        run.Until(() => UIManager.instance.canChangeScreen && !world.IsPictureHeld);
+        var (page, world) = (run.CurrentScreen<CreateLobbyScreen>(), Engine.World.Current);
+        run.RunUntil(() => UIManager.instance.canChangeScreen && !world.IsPictureHeld);
         page.lobbyCode.Text = "HGFEDCBA";
         Engine.Clipboard.Text = string.Format(null, message, ShareWrapper.LobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion(), "0123456789ABCDEF"));
         world.PressKey(Engine.Key.Control);
@@ -86,7 +86,7 @@ public class LinkTests
         {
             var invitations = PlayWithFriends.instance.invitesManager;
             invitations.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientFullVersion() }));
-            run.Until(() => UIManager.instance.dialogBoxManager.TryGetCachedDialog<FriendsInviteDialogBox>()?.IsActive() == true, 3000);
+            run.RunUntil(() => UIManager.instance.dialogBoxManager.TryGetCachedDialog<FriendsInviteDialogBox>()?.IsActive() == true, 3000);
         }
     }
 
@@ -97,15 +97,15 @@ public class LinkTests
         var own = PlayFabUtils.GetClientFullVersion();
         Open("ABCDEFGH", own);
         UIManager.instance.ChangeScreen(UIScreenType.RaceEventsScreen);
-        run.At<RaceEventsScreen>();
+        run.CurrentScreen<RaceEventsScreen>();
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         Assert.Equal(Localisation.Localise(Texts.LinkWaits), Told(run));
 
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => NewAccount.Season(call));
         App.instance.RestartGame(false, true);
         // There is no such room, so the player comes back home.
-        run.At<RaceWithFriendsLoadingScreen>();
-        run.At<HomeScreen>();
+        run.CurrentScreen<RaceWithFriendsLoadingScreen>();
+        run.CurrentScreen<HomeScreen>();
 
         Open("ABCDEFGH", own + "7");
         Assert.Contains(own + "7", Told(run));
@@ -120,19 +120,19 @@ public class LinkTests
         var queue = RaceRun.Game.raceQueueManager;
         // A race has just begun, so there is time to read before the next one.
         Services.Current.Clock.Move(queue.GetTimeTo(VLTShared.GameModes.Exhibition) + TimeSpan.FromSeconds(0.1));
-        run.Until(() => queue.GetTimeTo(VLTShared.GameModes.Exhibition).TotalSeconds > 3);
+        run.RunUntil(() => queue.GetTimeTo(VLTShared.GameModes.Exhibition).TotalSeconds > 3);
         queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.Enter(VLTShared.GameModes.Exhibition));
-        run.Until(() => queue.isInQueue);
+        run.RunUntil(() => queue.isInQueue);
         Open("ABCDEFGH", own);
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), Told(run));
         // An invitation that the player accepts meanwhile has to wait, too.
         Accept();
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), Told(run));
         Services.Current.Clock.Move(queue.GetTimeToRace());
-        run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
+        run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
         ((MultiplayerMatchmakingState)RaceRun.Game.stateManager.currentState!).Cancel();
-        run.At<RaceWithFriendsLoadingScreen>();
-        run.At<HomeScreen>();
+        run.CurrentScreen<RaceWithFriendsLoadingScreen>();
+        run.CurrentScreen<HomeScreen>();
 
         // If the player is in a room of his own, a link to a room that doesn't exist leads him back into his own.
         var room = OpenRoom();
@@ -140,12 +140,12 @@ public class LinkTests
         foreach (var code in new[] { room, "ABCDEFGH" }) invitations.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = code, GameVersion = own }));
         UIManager.instance.dialogBoxManager.GetDialog<ChatDialogBox>()!.Show();
         Open("ABCDEFGH", own);
-        run.At<RaceWithFriendsLoadingScreen>();
+        run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
         // A message that he was removed from a room may come just then.
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
-        run.At<LobbyScreen>();
-        run.Until(() => run.At<LobbyScreen>().lobbyCode.Text == room, 60);
+        run.CurrentScreen<LobbyScreen>();
+        run.RunUntil(() => run.CurrentScreen<LobbyScreen>().lobbyCode.Text == room, 60);
         // Invitations into the room that the player is in are dropped.
         Assert.Equal("ABCDEFGH", Assert.Single(invitations.GetQueue()).GroupUniqueCode);
         invitations.ClearQueue();
@@ -167,55 +167,55 @@ public class LinkTests
         var lobby = PlayWithFriends.instance.lobbyManager;
         lobby.actionManager.readyAction.Start(true);
         lobby.StopAll();
-        run.Until(() => !MultiplayerClient.instance.submission.isRunning);
+        run.RunUntil(() => !MultiplayerClient.instance.submission.isRunning);
         Assert.False(lobby.actionManager.readyAction.IsRunning);
         lobby.Start();
 
         // If a race never begins, the player gets back into the room, and receives its messages again.
-        run.At<LobbyScreen>().RaceStarted();
-        run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
-        run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.Frontend), 3000);
-        run.Until(() => MultiplayerClient.instance.network.mProcessPackets, 60);
+        run.CurrentScreen<LobbyScreen>().RaceStarted();
+        run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
+        run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.Frontend), 3000);
+        run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets, 60);
 
         // While he is in a room, the player can't enter a race from home.
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
-        var home = run.At<HomeScreen>();
+        var home = run.CurrentScreen<HomeScreen>();
         for (var frame = 0; frame < 90; frame++) run.Frame();
         Assert.False(home.CareerRaceButton.Interactable);
         UIManager.instance.ChangeScreen(UIScreenType.LobbyScreen);
-        run.At<LobbyScreen>();
+        run.CurrentScreen<LobbyScreen>();
 
         // If a player gives up a lost room, the next start doesn't lead him back there.
         Assert.Equal(room, RoomKept());
         lobby.reconnectManager.Reconnect(lobby);
         UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyReconnectDialogBox>()!.OnBackButton();
-        run.Until(() => RoomKept().Length == 0, 60);
+        run.RunUntil(() => RoomKept().Length == 0, 60);
 
         // A room that has closed isn't searched for any longer, and dialogs that belong to it close.
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
         OpenRoom();
         var dialogs = UIManager.instance.dialogBoxManager;
         dialogs.GetDialog<ChatDialogBox>()!.Show();
         lobby.manager.dataManager.SetGroupUniqueCode("ABCDEF" + room[6..]);
         lobby.reconnectManager.Reconnect(lobby);
-        run.Until(() => !PlayWithFriends.IsPlayerInLobby(), 60);
+        run.RunUntil(() => !PlayWithFriends.IsPlayerInLobby(), 60);
         var notice = Assert.IsType<GenericConfirmationDialogBox>(Assert.Single(dialogs.openDialogs));
         Assert.Equal(Localisation.Localise(Texts.RoomIsClosed), notice.text.Text);
         notice.OnContinueButton();
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
 
         // If the room is gone by the time its page has opened, the player comes back home.
-        run.Until(() => UIManager.instance.canChangeScreen);
+        run.RunUntil(() => UIManager.instance.canChangeScreen);
         UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, .5f);
-        run.At<LobbyScreen>();
-        run.At<HomeScreen>();
+        run.CurrentScreen<LobbyScreen>();
+        run.CurrentScreen<HomeScreen>();
 
         string OpenRoom()
         {
-            run.Until(() => UIManager.instance.canChangeScreen);
+            run.RunUntil(() => UIManager.instance.canChangeScreen);
             UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
-            run.At<CreateLobbyScreen>().createLobbyButton.Click();
-            return run.At<LobbyScreen>().lobbyCode.Text;
+            run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
+            return run.CurrentScreen<LobbyScreen>().lobbyCode.Text;
         }
 
         static string RoomKept() => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => MatchBackend.RoomOf(call.Player));

@@ -16,8 +16,8 @@ public class LocalRaceTests
 
         run.ToPodium(() =>
         {
-            Assert.Equal((int)RaceRun.Truth.sessionManager.flag, (int)RaceRun.View.Flag);
-            foreach (var car in RaceRun.Truth.vehicleManager.vehicles)
+            Assert.Equal((int)RaceRun.SimulatedRace.sessionManager.flag, (int)RaceRun.View.Flag);
+            foreach (var car in RaceRun.SimulatedRace.vehicleManager.vehicles)
             {
                 var seen = RaceRun.View.Cars[car.id];
                 Assert.Equal((car.timer.lap, car.transform.position, car.speed), (seen.Lap, seen.WorldPosition, seen.Speed));
@@ -28,7 +28,7 @@ public class LocalRaceTests
                     if (name.vehicle is { } named) Assert.Equal($"{named.Position}", name.positionLabel.Text);
         });
 
-        foreach (var car in RaceRun.Truth.vehicleManager.vehicles)
+        foreach (var car in RaceRun.SimulatedRace.vehicleManager.vehicles)
         {
             var shown = RaceRun.View.Cars[car.id];
             Assert.Equal(car.standingsPosition, shown.Position);
@@ -36,7 +36,7 @@ public class LocalRaceTests
             Assert.Equal(car.timer.GetFastestLapTime(), shown.FastestLapTime);
         }
         Assert.Equal(Enumerable.Range(1, 20), RaceRun.View.Standings.Select(car => car.Position));
-        Assert.Equal(RaceRun.Truth.sessionManager.fastestLap!.time, RaceRun.View.FastestLapTime);
+        Assert.Equal(RaceRun.SimulatedRace.sessionManager.fastestLap!.time, RaceRun.View.FastestLapTime);
     }
 
     [Fact]
@@ -79,28 +79,28 @@ public class LocalRaceTests
         using var run = new RaceRun();
         run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
         var car = RaceRun.View.Cars.First(car => car.IsPlayers);
-        run.Until(() => car.Lap == 1);
+        run.RunUntil(() => car.Lap == 1);
 
         // A pit stop that is cancelled changes nothing.
         car.Orders!.Pit(Compound.Medium, false, null);
         Assert.True(car.IsGoingToPit);
         car.Orders.CancelPit();
-        run.Until(() => !car.IsGoingToPit);
+        run.RunUntil(() => !car.IsGoingToPit);
 
         car.Orders.Pit(Compound.Hard, true, null);
         Assert.InRange(car.Orders.PitTime, 1, 30);
-        run.Until(() => car.Stops == 1);
+        run.RunUntil(() => car.Stops == 1);
         Assert.Equal(Compound.Hard, car.Tyres);
         Assert.InRange(car.TyreCondition, 0.8f, 1);
 
         // A car that stops only for a repair keeps its tyres, and the results list no other set.
-        var condition = RaceRun.Truth.vehicleManager.GetVehicle(car.Number)!.performance.carCondition;
+        var condition = RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.carCondition;
         condition.ReduceCarCondition(0.3f);
         var worn = condition.carConditionNormalized;
-        run.Until(() => car.CarCondition <= worn);
+        run.RunUntil(() => car.CarCondition <= worn);
         var promised = car.Orders.RepairedCondition;
         car.Orders.Pit(null, true, null);
-        run.Until(() => car.Stops == 2);
+        run.RunUntil(() => car.Stops == 2);
         Assert.InRange(car.CarCondition, promised - .1f, promised);
         run.ToPodium();
         var stints = RaceRun.Game.raceDataManager.GetTyreStints(car.Number);
@@ -111,7 +111,7 @@ public class LocalRaceTests
     public void What_is_told_of_the_next_circuit_waits_there()
     {
         using var run = new RaceRun();
-        var home = run.At<HomeScreen>().Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.VisibleText).ToArray();
+        var home = run.CurrentScreen<HomeScreen>().Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.VisibleText).ToArray();
         run.CareerRace(choosesTyres: false);
         Assert.Contains($"Next race, {RaceRun.Session.lapCount} laps", home);
         var told = UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()!;
@@ -161,8 +161,8 @@ public class LocalRaceTests
         run.CareerRace();
         var money = RaceRun.Game.financeManager.Get(Career.CurrencyType.Money);
         var grid = RaceRun.Game.teamManager.GetTeam()!.GetQualifyingData()!;
-        Assert.Equal(Enumerable.Range(1, 20), RaceRun.Truth.vehicleManager.vehicles.ToArray().Select(car => car.stats.qualifyingPosition).Order());
-        Assert.Equal(grid.car1QualifyingPosition, RaceRun.Truth.vehicleManager.GetVehicle(0)!.stats.qualifyingPosition);
+        Assert.Equal(Enumerable.Range(1, 20), RaceRun.SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.stats.qualifyingPosition).Order());
+        Assert.Equal(grid.car1QualifyingPosition, RaceRun.SimulatedRace.vehicleManager.GetVehicle(0)!.stats.qualifyingPosition);
         Assert.InRange(RaceRun.Session.target.position, 1, 20);
 
         run.ToPodium();
@@ -171,7 +171,7 @@ public class LocalRaceTests
         // The podium has asked already, and may not have its answer yet.
         PostRaceRewards.TryAndProcessRaceResults();
         PostRaceRewards.WaitForRaceResults(() => known = true, () => Assert.Fail("The race was not judged."));
-        run.Until(() => known);
+        run.RunUntil(() => known);
         var reward = PostRaceRewards.GetPostRaceRewards()!;
         Assert.Equal((own[0], own[1]), (reward.D1P, reward.D2P));
 
@@ -211,14 +211,14 @@ public class LocalRaceTests
         var money = RaceRun.Game.financeManager.Get(Career.CurrencyType.Money);
         run.CareerRace();
         Assert.True(RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) < money);
-        run.Until(() => RaceRun.View.Lap == RaceRun.View.LapCount);
+        run.RunUntil(() => RaceRun.View.Lap == RaceRun.View.LapCount);
         run.Restart();
 
         // The game says so and gives the fee back.
         var notice = run.Notice();
         Assert.Contains(notice.Node.Below<Label>(alsoInactive: false), label => label.VisibleText == Localisation.Localise(Texts.RaceCutOff));
         notice.continueButton!.Click();
-        run.Until(() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) == money);
+        run.RunUntil(() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) == money);
     }
 
     /// <summary>Otherwise the other career would take it for an old result and delete it.</summary>
@@ -252,7 +252,7 @@ public class LocalRaceTests
         PostRaceRewards.OnLogin(new());
         Assert.StartsWith("PostRace_LocalSimPlayerResult", Assert.Single(asked));
         FaultyBackend.Repair();
-        run.Until(() => PostRaceRewards.GetPostRaceRewards() != null, 600);
+        run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null, 600);
     }
 
     [Theory]
@@ -263,25 +263,25 @@ public class LocalRaceTests
         using var run = new RaceRun();
         var contract = RaceRun.Game.player.team.driver1!.contractRaceCount;
         run.CareerRace(until: phase);
-        run.Until(() => RaceRun.View.Lap >= lap);
+        run.RunUntil(() => RaceRun.View.Lap >= lap);
         run.Close();
 
         run.Notice().OnContinueButton();
-        var rewards = run.At<PostRaceRewardsScreen>();
+        var rewards = run.CurrentScreen<PostRaceRewardsScreen>();
         Assert.NotNull(PostRaceRewards.GetPostRaceRewards());
         var materials = run.Continue<PostRaceMaterialsScreen>();
-        run.Until(() => materials.materialsCanvasGroup.Interactable, 600);
+        run.RunUntil(() => materials.materialsCanvasGroup.Interactable, 600);
         var home = run.Continue<HomeScreen>();
         Assert.Equal("1/5", home.Node.Below<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText);
         Assert.Equal(contract - 1, RaceRun.Game.player.team.driver1!.contractRaceCount);
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
         // In the next week, the races are counted anew.
-        run.Rest(TimeSpan.FromDays(7));
+        run.MoveClock(TimeSpan.FromDays(7));
         UIManager.instance.ChangeScreen(UIScreenType.LeaderboardScreen);
-        run.At<LeaderboardScreen>();
+        run.CurrentScreen<LeaderboardScreen>();
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
-        home = run.At<HomeScreen>();
-        run.Until(() => home.Node.Below<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText == "0/5", 600);
+        home = run.CurrentScreen<HomeScreen>();
+        run.RunUntil(() => home.Node.Below<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText == "0/5", 600);
     }
 }

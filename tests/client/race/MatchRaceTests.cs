@@ -15,10 +15,10 @@ public class MatchRaceTests
         Services.Current.ConfigureMatchServer = options => options with { Laps = 3 };
         run.CareerRace(GameModes.Exhibition, EGameState.MultiplayerPreRaceState);
         var frames = 5;
-        run.Until(() => frames-- == 0);
+        run.RunUntil(() => frames-- == 0);
         var garage = Game.vehicleManager.safetyVehicle!.position;
         var isHidden = false;
-        run.Until(() =>
+        run.RunUntil(() =>
         {
             isHidden |= MultiplayerGame.instance.resyncFade.Cover > 0;
             return RaceRun.Session.mLap > 1;
@@ -28,8 +28,8 @@ public class MatchRaceTests
         run.ToPodium();
         Assert.Equal(Enumerable.Range(1, 20), RaceRun.Session.standings.Select(car => car.standingsPosition));
         var own = Game.vehicleManager.GetPlayerVehicles().Select(car => car!.standingsPosition).ToArray();
-        run.At<RacePodiumScreen>();
-        run.Until(() => PostRaceRewards.mState == PostRaceRewards.State.Finished);
+        run.CurrentScreen<RacePodiumScreen>();
+        run.RunUntil(() => PostRaceRewards.mState == PostRaceRewards.State.Finished);
         Assert.Equal((own[0], own[1]), (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
     }
 
@@ -38,12 +38,12 @@ public class MatchRaceTests
     public void What_a_match_tells_of_its_cars_is_true()
     {
         using var run = new RaceRun(isSeasoned: true);
-        run.Rest(RaceRun.UntilEvent(held => new Career.CareerContent().Ruleset(held.ruleset)!.specialType == Career.ChampionshipRulesetData.SpecialTypes.FormulaE));
+        run.MoveClock(RaceRun.UntilEvent(eventData => new Career.CareerContent().Ruleset(eventData.ruleset)!.specialType == Career.ChampionshipRulesetData.SpecialTypes.FormulaE));
         run.Restart();
         Services.Current.ConfigureMatchServer = options => options with { Laps = 4 };
         run.CareerRace(GameModes.Event);
         var race = FaultyBackend.Matches!.Matches.Single().Race;
-        run.ToPodium(() => run.Hold(Invariants.Cars(RaceRun.View, race), 120));
+        run.ToPodium(() => run.CheckShown(Invariants.Cars(RaceRun.View, race), 120));
     }
 
     /// <summary>Tested on a drying track, with a strategy that lets the team see the weather further ahead.</summary>
@@ -59,8 +59,8 @@ public class MatchRaceTests
         run.Restart();
         Services.Current.ConfigureMatchServer = options => options with { Backend = MotionBenchmark.Weather.Over(options.Backend, isWet: true) };
         run.CareerRace(GameModes.Exhibition, choosesTyres: false);
-        var told = run.At<TyreSelectScreen>().driverTyreWidgets.Select(car => car.qualifyingPower.Text).ToArray();
-        run.At<GridScreen>();
+        var told = run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets.Select(car => car.qualifyingPower.Text).ToArray();
+        run.CurrentScreen<GridScreen>();
         Assert.Equal((told[0], told[1]), ($"{Game.player.team.Q1}", $"{Game.player.team.Q2}"));
     }
 
@@ -69,15 +69,15 @@ public class MatchRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         var isDead = false;
-        run.SpoilLine(3, line => (line.Loss, line.Delay) = (isDead ? 1 : 0, 0));
+        run.UseFaultyNetwork(3, network => (network.Loss, network.Delay) = (isDead ? 1 : 0, 0));
         run.CareerRace(GameModes.Exhibition, choosesTyres: false);
         isDead = true;
-        run.At<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
+        run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
         // By then the others are on the grid, and the game has just asked in vain. So it gets the grid before it can send its tyres again.
         var frames = 120;
-        run.Until(() => MultiplayerTime.instance.sync.IsStageComplete(MultiplayerTimeSyncStage.SetupEnd) && frames-- == 0);
+        run.RunUntil(() => MultiplayerTime.instance.sync.IsStageComplete(MultiplayerTimeSyncStage.SetupEnd) && frames-- == 0);
         isDead = false;
-        run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
+        run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
         Assert.Equal(global::TyreSet.Compound.Wet, RaceRun.View.PlayersCars().First().Tyres);
     }
 
@@ -88,17 +88,17 @@ public class MatchRaceTests
         Services.Current.ConfigureMatchServer = options => options with { Laps = 3 };
         run.CareerRace(GameModes.Exhibition, EGameState.MultiplayerPostQualifyingState);
         Look();
-        run.Press(run.At<RivalScreen>().backButton);
+        run.Press(run.CurrentScreen<RivalScreen>().backButton);
         Look();
 
         // On the grid the race can already be seen: its standings, and the player's other car.
-        var other = run.At<SessionHUD>().ToggleDriverButton;
+        var other = run.CurrentScreen<SessionHUD>().ToggleDriverButton;
         var car = RaceDisplay.Race!.Standings.First(car => car.IsFollowed);
         run.Press(other);
-        run.Until(() => !car.IsFollowed);
+        run.RunUntil(() => !car.IsFollowed);
         Assert.True(Game.stateManager.IsInState(EGameState.MultiplayerPreRaceState));
 
-        void Look() => run.Press(run.At<GridScreen>().gridEntry.First(entry => entry.rivalHighlight.Active).rivalButton);
+        void Look() => run.Press(run.CurrentScreen<GridScreen>().gridEntry.First(entry => entry.rivalHighlight.Active).rivalButton);
     }
 
     [Theory]
@@ -113,33 +113,33 @@ public class MatchRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         var frame = 0;
-        run.SpoilLine(4, line =>
+        run.UseFaultyNetwork(4, network =>
         {
             if (Game.stateManager.IsInState(EGameState.MultiplayerRaceState)) frame++;
-            line.Loss = frame % 400 > 400 - silence ? 1 : loss;
-            line.IsHeld = frame % 100 > 100 - holdUp;
+            network.Loss = frame % 400 > 400 - silence ? 1 : loss;
+            network.IsHeld = frame % 100 > 100 - holdUp;
         });
         run.CareerRace(GameModes.Exhibition);
         var cars = Enumerable.Range(0, 20).Select(car => (Place: default(Vector3), Steps: new Queue<float>())).ToArray();
         var (leap, back, faces) = (0f, 0f, 1f);
-        run.Until(() =>
+        run.RunUntil(() =>
         {
             var isSeen = MultiplayerGame.instance.resyncFade.Cover < 1;
             for (var i = 0; i < cars.Length; i++)
             {
                 var race = Game.vehicleManager.GetVehicle(i)!;
                 var (car, steps, (sin, cos)) = (race.visualTransform, cars[i].Steps, MathF.SinCos(race.heading01 * MathF.Tau));
-                var way = car.Position - cars[i].Place;
+                var offset = car.Position - cars[i].Place;
                 cars[i].Place = car.Position;
                 if (!isSeen) steps.Clear();
                 else if (steps.Count == 5)
                 {
-                    leap = Math.Max(leap, way.Length() - steps.Average());
-                    back = Math.Max(back, -Vector3.Dot(way, car.Forward));
+                    leap = Math.Max(leap, offset.Length() - steps.Average());
+                    back = Math.Max(back, -Vector3.Dot(offset, car.Forward));
                     if (race.speed > 0) faces = Math.Min(faces, Vector3.Dot(car.Forward, new(sin, 0, cos)));
                     steps.Dequeue();
                 }
-                if (isSeen) steps.Enqueue(way.Length());
+                if (isSeen) steps.Enqueue(offset.Length());
             }
             return RaceRun.Session.mLap == 4;
         });
@@ -156,20 +156,20 @@ public class MatchRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         var frame = 0;
-        run.SpoilLine(3, line =>
+        run.UseFaultyNetwork(3, network =>
         {
             if (Game.stateManager.currentState is MultiplayerPreRaceState or MultiplayerRaceState) frame++;
-            (line.Loss, line.Delay, line.IsHeld) = (0, 0, frame is > 30 and < 400);
+            (network.Loss, network.Delay, network.IsHeld) = (0, 0, frame is > 30 and < 400);
         });
         run.CareerRace(GameModes.Exhibition);
         var (cars, furthest) = (new SimVector3[20], 0f);
-        run.Until(() =>
+        run.RunUntil(() =>
         {
             for (var i = 0; i < cars.Length; i++)
             {
-                var place = Game.vehicleManager.GetVehicle(i)!.position;
-                if (cars[i] != default && MultiplayerGame.instance.resyncFade.Cover < 1) furthest = Math.Max(furthest, (place - cars[i]).magnitude);
-                cars[i] = place;
+                var position = Game.vehicleManager.GetVehicle(i)!.position;
+                if (cars[i] != default && MultiplayerGame.instance.resyncFade.Cover < 1) furthest = Math.Max(furthest, (position - cars[i]).magnitude);
+                cars[i] = position;
             }
             return frame > 500;
         });
@@ -184,8 +184,8 @@ public class MatchRaceTests
         run.CareerRace(GameModes.Exhibition, choosesTyres: false);
         Game.stateManager.OnContinueButton();
         var deaf = 8 * 30;
-        run.Until(() => MultiplayerClient.instance.network.mProcessPackets = deaf-- <= 0);
-        run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerPreRaceState));
+        run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets = deaf-- <= 0);
+        run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerPreRaceState));
         Assert.Equal(VLTShared.SessionManager.Flag.None, FaultyBackend.Matches!.Matches.Single().Race.sessionManager.flag);
     }
 
@@ -193,9 +193,9 @@ public class MatchRaceTests
     private static RaceRun DriveIntoSilence()
     {
         var (run, isSilent) = (new RaceRun(isSeasoned: true), false);
-        run.SpoilLine(4, line => line.Loss = isSilent ? 1 : 0);
+        run.UseFaultyNetwork(4, network => network.Loss = isSilent ? 1 : 0);
         run.CareerRace(GameModes.Exhibition);
-        run.Until(() => RaceRun.Session.mLap == 2);
+        run.RunUntil(() => RaceRun.Session.mLap == 2);
         isSilent = true;
         return run;
     }
@@ -208,25 +208,25 @@ public class MatchRaceTests
         car.safetyCarStateController.ClearAccumulatedStates();
         var line = car.pathController.GetPathData(PathController.PathType.Track).racingLineSpline;
         var (start, frame) = (MultiplayerTime.instance.time, 0);
-        var (least, most, before) = (float.MaxValue, 0f, car.position);
+        var (min, max, before) = (float.MaxValue, 0f, car.position);
         for (; frame < 300; frame++)
         {
             // The safety car drives at 60 metres per second. From the third second on, no updates come for four seconds.
             if (frame % 4 == 0 && frame is < 90 or > 210)
             {
-                var way = (float)(MultiplayerTime.instance.time - start) * 60 + 200;
-                var here = line.splinePositions[(int)(way / line.length * line.splinePositions.Length) % line.splinePositions.Length];
+                var distance = (float)(MultiplayerTime.instance.time - start) * 60 + 200;
+                var here = line.splinePositions[(int)(distance / line.length * line.splinePositions.Length) % line.splinePositions.Length];
                 car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = here.position.x, positionZ = here.position.z }));
             }
             run.Frame();
             var step = (car.position - before).magnitude;
             before = car.position;
             // After a wrong guess, the safety car is put in place while the picture is covered.
-            if (frame > 30 && MultiplayerGame.instance.resyncFade.Cover < 1) (least, most) = (Math.Min(least, step), Math.Max(most, step));
+            if (frame > 30 && MultiplayerGame.instance.resyncFade.Cover < 1) (min, max) = (Math.Min(min, step), Math.Max(max, step));
         }
         // Two metres per frame, and a little more or less while it makes up for a wrong guess.
-        Assert.InRange(least, 0.5, 2.2);
-        Assert.InRange(most, 1.8, 5);
+        Assert.InRange(min, 0.5, 2.2);
+        Assert.InRange(max, 1.8, 5);
         Assert.Equal(PathController.PathType.Track, car.pathController.currentPathType);
     }
 
@@ -239,18 +239,18 @@ public class MatchRaceTests
         var garage = car.pathController.GetPathData(PathController.PathType.GarageExit).gates[2].position;
         var turnsIn = lane.splinePositions[lane.FindClosestPointIDToPosition(garage, -1)].pathDistance - 60;
         car.safetyCarStateController.ClearAccumulatedStates();
-        var (most, before) = (0f, car.position);
+        var (max, before) = (0f, car.position);
         for (var frame = 0; frame < 120; frame++)
         {
             // The safety car drives at 60 metres per second. As soon as it turns off the pit lane, its updates say that it is in the garage.
-            var way = turnsIn + (frame - 40) * 2;
-            var place = way < turnsIn ? lane.PathDistanceToPosition(way, 0, lane.splinePositions.Length - 1).position : garage;
-            if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = place.x, positionZ = place.z }));
+            var distance = turnsIn + (frame - 40) * 2;
+            var position = distance < turnsIn ? lane.PathDistanceToPosition(distance, 0, lane.splinePositions.Length - 1).position : garage;
+            if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = position.x, positionZ = position.z }));
             run.Frame();
-            if (frame > 20) most = Math.Max(most, (car.position - before).magnitude);
+            if (frame > 20) max = Math.Max(max, (car.position - before).magnitude);
             before = car.position;
         }
-        Assert.InRange(most, 1.8, 6);
+        Assert.InRange(max, 1.8, 6);
         Assert.InRange((car.position - garage).magnitude, 0, 0.1);
     }
 
@@ -265,9 +265,9 @@ public class MatchRaceTests
         var (steps, before) = (new List<float>(), car.position);
         for (var frame = 0; frame < 60; frame++)
         {
-            var (path, gate, place) = frame < 30 ? (PathController.PathType.Track, 60, line.PathDistanceToPosition(600 + frame * 2, 0, line.splinePositions.Length - 1).position)
+            var (path, gate, position) = frame < 30 ? (PathController.PathType.Track, 60, line.PathDistanceToPosition(600 + frame * 2, 0, line.splinePositions.Length - 1).position)
                 : (PathController.PathType.GarageExit, 2, garage);
-            if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new FrequentNetworkState { positionX = place.x, positionZ = place.z, currentPathType = (int)path, previousGateID = gate }));
+            if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new FrequentNetworkState { positionX = position.x, positionZ = position.z, currentPathType = (int)path, previousGateID = gate }));
             run.Frame();
             if (frame > 20) steps.Add((car.position - before).magnitude);
             before = car.position;
@@ -281,9 +281,9 @@ public class MatchRaceTests
     public void A_slow_line_keeps_nobody_from_his_race()
     {
         using var run = new RaceRun(isSeasoned: true);
-        run.SpoilLine(4, line => line.Delay = 0.3);
+        run.UseFaultyNetwork(4, network => network.Delay = 0.3);
         run.CareerRace(GameModes.Exhibition);
-        run.Until(() => RaceRun.Session.mLap > 1 && MultiplayerClient.instance.network.statusManager.GetConnectionStatus() == NetworkConnectionStatusType.Poor);
+        run.RunUntil(() => RaceRun.Session.mLap > 1 && MultiplayerClient.instance.network.statusManager.GetConnectionStatus() == NetworkConnectionStatusType.Poor);
         for (var frame = 0; frame < 60; frame++) run.Frame();
         var notice = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
         Assert.Equal((true, false), (notice.slowObject.Active, notice.lostObject.Active));
@@ -295,12 +295,12 @@ public class MatchRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         var (login, dead) = (MultiplayerClient.instance.managers.serverLoginManager, 0);
-        run.SpoilLine(10, line => (line.Loss, line.Delay) = (dead > 0 && !login.hasPlayerLoggedToServers && dead-- > 0 ? 1 : 0, 0));
+        run.UseFaultyNetwork(10, network => (network.Loss, network.Delay) = (dead > 0 && !login.hasPlayerLoggedToServers && dead-- > 0 ? 1 : 0, 0));
         run.CareerRace(GameModes.Exhibition);
         dead = 15 * 30;
         MultiplayerClient.instance.network.ForceStopClient(false);
-        run.Until(() => dead == 0);
-        run.Until(() => login.hasPlayerLoggedToServers, 30 * 30);
+        run.RunUntil(() => dead == 0);
+        run.RunUntil(() => login.hasPlayerLoggedToServers, 30 * 30);
     }
 
     /// <summary>Such a login is left over from a room that the player couldn't reach, and has left.</summary>
@@ -321,13 +321,13 @@ public class MatchRaceTests
         using var run = new RaceRun(isSeasoned: true);
         Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
-        run.Until(() => RaceRun.Session.CanPlayerForfeitRace());
+        run.RunUntil(() => RaceRun.Session.CanPlayerForfeitRace());
         var game = Game;
         ((MultiplayerRaceState)game.stateManager.currentState!).Leave();
         run.Frame();
         var frames = isConfirmationLost ? 30 : 0;
-        run.Until(() => MultiplayerClient.instance.network.mProcessPackets = frames-- <= 0);
-        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets = frames-- <= 0);
+        run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         // The game hasn't restarted for this.
         Assert.Same(game, Game);
         Assert.False(Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
@@ -342,9 +342,9 @@ public class MatchRaceTests
         var server = Services.Current.EmbeddedMatchServer!;
         // As if the server had been killed: it sends nothing more, and after a while another one starts in its place.
         Services.Current.EmbeddedMatchServer = null;
-        run.Until(() => MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected);
+        run.RunUntil(() => MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected);
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
-        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         // The fee is the player's again, and the game offers to pay it back.
         Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has(Backend.RaceEntryFunctions.FeeKey)));
         GC.KeepAlive(server);
@@ -364,7 +364,7 @@ public class MatchRaceTests
             session.Execute("DELETE FROM sessions");
             return true;
         });
-        run.Until(() => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!.IsActive());
+        run.RunUntil(() => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!.IsActive());
         GC.KeepAlive(server);
     }
 
@@ -376,19 +376,19 @@ public class MatchRaceTests
         using var run = new RaceRun(isSeasoned: true);
         Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
-        run.Until(() => RaceRun.View.Lap > 1);
+        run.RunUntil(() => RaceRun.View.Lap > 1);
         // A server that is closed drives the race to its end, but sends nothing more.
         var (server, backend) = (Services.Current.EmbeddedMatchServer!, (Backend.EmbeddedBackend)Services.Current.Backend!);
         server.Dispose();
         Services.Current.EmbeddedMatchServer = null;
         using var next = hasSuccessor ? new MatchServer.MatchServer(new(server.Address, backend.Server.Matches, Services.Current.Clock) { IsStepped = true }) : null;
-        run.Until(() =>
+        run.RunUntil(() =>
         {
             next?.Step(Engine.Clock.RealDelta);
             return UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
         });
         run.Notice().OnContinueButton();
-        run.At<PostRaceRewardsScreen>();
+        run.CurrentScreen<PostRaceRewardsScreen>();
     }
 
     [Theory]
@@ -399,7 +399,7 @@ public class MatchRaceTests
         using var run = new RaceRun(isSeasoned: true);
         Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
-        run.Until(() => RaceRun.View.Lap > 1);
+        run.RunUntil(() => RaceRun.View.Lap > 1);
         if (byMenu)
         {
             // The player gives up, but neither the service nor the match server hears of it before the race is over.
@@ -407,7 +407,7 @@ public class MatchRaceTests
             Services.Current.EmbeddedMatchServer = null;
             FaultyBackend.Break();
             ((MultiplayerRaceState)Game.stateManager.currentState!).Leave();
-            run.At<HomeScreen>();
+            run.CurrentScreen<HomeScreen>();
             server.Dispose();
             FaultyBackend.Repair();
         }
@@ -415,7 +415,7 @@ public class MatchRaceTests
         var hasPaid = false;
         Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => hasPaid = true);
         run.Notice().OnContinueButton();
-        run.At<PostRaceRewardsScreen>();
+        run.CurrentScreen<PostRaceRewardsScreen>();
         Assert.False(hasPaid);
     }
 
@@ -424,13 +424,13 @@ public class MatchRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         var isDead = false;
-        run.SpoilLine(20, line => line.Loss = isDead ? 1 : 0);
+        run.UseFaultyNetwork(20, network => network.Loss = isDead ? 1 : 0);
         run.CareerRace(GameModes.Exhibition);
-        run.Until(() => RaceRun.View.Lap > 1);
+        run.RunUntil(() => RaceRun.View.Lap > 1);
         var before = MultiplayerGame.instance.circuitDetails!.matchUuid;
         isDead = true;
         ((MultiplayerRaceState)Game.stateManager.currentState!).Leave();
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
         isDead = false;
         run.CareerRace(GameModes.Exhibition);
         Assert.NotEqual(before, MultiplayerGame.instance.circuitDetails!.matchUuid);
@@ -446,12 +446,12 @@ public class MatchRaceTests
             call => Backend.PostRaceFunctions.Accept(call, new() { Mode = VLTShared.GameModes.Championship, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
         run.Restart();
         UIManager.instance.ChangeScreen(way);
-        run.Until(() => UIManager.instance is { isChangingScreen: false } ui && ui.IsScreenOpen(way));
+        run.RunUntil(() => UIManager.instance is { isChangingScreen: false } ui && ui.IsScreenOpen(way));
         var hasPaid = false;
         if (UIManager.instance.currentScreen is CreateLobbyScreen door) door.createLobbyButton.Click();
         else Game.raceQueueManager.PayForRace(GameModes.Championship, () => hasPaid = true);
         run.Notice().OnContinueButton();
-        run.At<PostRaceRewardsScreen>();
+        run.CurrentScreen<PostRaceRewardsScreen>();
         Assert.False(hasPaid);
     }
 
@@ -465,14 +465,14 @@ public class MatchRaceTests
         // The player hasn't been told that the race is over, and a friend's link leads him on.
         if (hasLeftIt) DeeplinkListener.JoinGroup("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
         else run.Restart();
-        run.Until(() => PostRaceRewards.GetPostRaceRewards() != null);
+        run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         var points = PostRaceRewards.GetPostRaceRewards()!.TotalPoints;
         Accept(VLTShared.GameModes.PlayWithFriends);
         PostRaceRewards.TryAndProcessRaceResults();
-        run.Until(() => PostRaceRewards.GetPostRaceRewards()?.GM == (int)VLTShared.GameModes.PlayWithFriends);
-        var place = Game.player.playerChampionshipData;
+        run.RunUntil(() => PostRaceRewards.GetPostRaceRewards()?.GM == (int)VLTShared.GameModes.PlayWithFriends);
+        var progress = Game.player.playerChampionshipData;
         Assert.True(points > 0);
-        Assert.Equal(points, place.GetTotalChampionshipPoints(place.currentChampionship!));
+        Assert.Equal(points, progress.GetTotalChampionshipPoints(progress.currentChampionship!));
 
         static void Accept(VLTShared.GameModes mode) => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
             call => Backend.PostRaceFunctions.Accept(call, new() { Mode = mode, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 1, D2Pos = 12 }));
@@ -488,7 +488,7 @@ public class MatchRaceTests
         PostRaceRewards.TryAndProcessRaceResults();
         Game.raceQueueManager.PayForRace(GameModes.Championship, null);
         run.Notice().OnContinueButton();
-        run.At<PostRaceRewardsScreen>();
+        run.CurrentScreen<PostRaceRewardsScreen>();
         Assert.Equal(races + 1, Game.playerRank.numTotalRaces);
     }
 }

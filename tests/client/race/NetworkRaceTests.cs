@@ -10,9 +10,9 @@ public class NetworkRaceTests
     private const float Frame = 1 / 30f;
 
     private static MultiplayerClient Client => MultiplayerClient.instance;
-    private static RaceManager Truth => RaceRun.Truth;
+    private static RaceManager SimulatedRace => RaceRun.SimulatedRace;
 
-    private static global::RacingVehicle Shown(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
+    private static global::RacingVehicle ShownCar(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
 
     /// <summary>Runs the race, and shows it by the updates that arrive.</summary>
     /// <param name="isHeldUp">Whether updates that don't arrive come all at once afterwards; otherwise they are lost.</param>
@@ -20,7 +20,7 @@ public class NetworkRaceTests
     {
         RaceRun.Session.raceOrders = null;
         var (now, hears, heldUp) = (Client.time.time, true, new Queue<Action>());
-        var server = new VehicleDataManager(Truth, (type, bytes) =>
+        var server = new VehicleDataManager(SimulatedRace, (type, bytes) =>
         {
             Assert.Equal(type == NetworkState.NetworkStateType.FrequentData ? 352 : 394, bytes.Length);
             var (news, sent) = (bytes.ToArray(), now);
@@ -59,27 +59,27 @@ public class NetworkRaceTests
         Follow(_ => true, frame =>
         {
             // In such a short race nobody is lapped, so no car may be shown as lapped, not even at the line or in the pits.
-            Assert.DoesNotContain(Enumerable.Range(0, 20), car => Shown(car).GetLapsBehindLeader() > 0);
+            Assert.DoesNotContain(Enumerable.Range(0, 20), car => ShownCar(car).GetLapsBehindLeader() > 0);
 
             // This car is in the pits when the race ends, which doesn't count as a stop any more.
-            var last = Truth.vehicleManager.GetVehicle(lastToPit)!;
+            var last = SimulatedRace.vehicleManager.GetVehicle(lastToPit)!;
             if (last.timer.lap == 2 && !last.strategy.IsGoingToPit()) last.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
-            driven.Add([.. Truth.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
+            driven.Add([.. SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
             for (var car = 0; frame > 3 * late && car < 20; car++)
-                if (car != lastToPit) off.Add(Distance(driven[frame - late][car], Shown(car).position));
+                if (car != lastToPit) off.Add(Distance(driven[frame - late][car], ShownCar(car).position));
             // A value that changes back just as it is shown is wrong for twice as long.
-            run.Hold(Invariants.Cars(RaceRun.View, Truth), 2 * untilAllIsTold);
+            run.CheckShown(Invariants.Cars(RaceRun.View, SimulatedRace), 2 * untilAllIsTold);
             return !RaceRun.Session.hasSessionEnded || ++ended < untilAllIsTold;
         });
         Assert.InRange(off.Average(), 0, 1);
         Assert.InRange(off.Max(), 0, 10);
 
-        foreach (var car in Truth.vehicleManager.vehicles)
+        foreach (var car in SimulatedRace.vehicleManager.vehicles)
         {
-            var (data, state) = (Shown(car.id).vehicleData, new RegularNetworkState());
+            var (data, state) = (ShownCar(car.id).vehicleData, new RegularNetworkState());
             state.UpdateState(car);
             Assert.Equal((car.standingsPosition, state.currentLap, state.tyreCompound, state.engineMode, car.timer.stops),
-                (Shown(car.id).standingsPosition, data.currentLap, (int)data.tyreSet.mCompound, data.engineMode, data.stops));
+                (ShownCar(car.id).standingsPosition, data.currentLap, (int)data.tyreSet.mCompound, data.engineMode, data.stops));
             Assert.Equal(state.tyreCondition, data.tyreSet.GetCondition(), 0.01f);
             Assert.Equal(state.fuelLapCount, data.fuel.fuelLapCount, 0.05f);
             Assert.Equal(car.timer.GetFastestLapTime(), data.fastestLapTime, 0.002f);
@@ -95,18 +95,18 @@ public class NetworkRaceTests
         using var run = new RaceRun();
         run.Race(new(4, Laps: 10, Weather: QuickRaceWeather.Dry));
         // One car stops in every lap, for so long that the leader must lap it.
-        var crew = Truth.vehicleManager.GetVehicle(9)!.driver.GetTeam();
+        var crew = SimulatedRace.vehicleManager.GetVehicle(9)!.driver.GetTeam();
         crew.car1Stats.PIT = crew.car2Stats.PIT = 20;
         var isLapped = false;
         Follow(frame => frame % (silence + heard) >= silence, _ =>
         {
-            foreach (var car in Truth.vehicleManager.vehicles)
+            foreach (var car in SimulatedRace.vehicleManager.vehicles)
             {
                 if (!car.strategy.IsGoingToPit() && car.id == 9) car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
-                Assert.InRange(Shown(car.id).GetLapsBehindLeader(), 0, Math.Max(0, car.GetLapsBehindLeader()));
-                isLapped |= Shown(car.id).GetLapsBehindLeader() > 0;
+                Assert.InRange(ShownCar(car.id).GetLapsBehindLeader(), 0, Math.Max(0, car.GetLapsBehindLeader()));
+                isLapped |= ShownCar(car.id).GetLapsBehindLeader() > 0;
             }
-            return Truth.sessionManager.lap < 9;
+            return SimulatedRace.sessionManager.lap < 9;
         }, isHeldUp);
         Assert.True(isLapped);
     }
@@ -123,8 +123,8 @@ public class NetworkRaceTests
         var (wrong, longest) = (new int[20], 0);
         Follow(frame => frame % (silence + heard) >= silence, frame =>
         {
-            foreach (var car in Truth.vehicleManager.vehicles)
-                longest = Math.Max(longest, wrong[car.id] = Shown(car.id).vehicleData.currentLap > car.timer.lap ? wrong[car.id] + 1 : 0);
+            foreach (var car in SimulatedRace.vehicleManager.vehicles)
+                longest = Math.Max(longest, wrong[car.id] = ShownCar(car.id).vehicleData.currentLap > car.timer.lap ? wrong[car.id] + 1 : 0);
             return !RaceRun.Session.hasSessionEnded;
         });
         Assert.InRange(longest, 1, 10 / Frame);
@@ -140,7 +140,7 @@ public class NetworkRaceTests
         {
             for (var car = 0; car < 20; car++)
             {
-                var (road, tyres) = (Shown(car).pathController, Shown(car).vehicleData.tyreSet.GetCondition());
+                var (road, tyres) = (ShownCar(car).pathController, ShownCar(car).vehicleData.tyreSet.GetCondition());
                 if (road.currentPathType == global::PathController.PathType.PitboxEntry && !road.IsAtBox()) Assert.InRange(tyres, 0, .5f);
                 if (road.currentPathType != global::PathController.PathType.PitboxExit) continue;
                 Assert.InRange(tyres, .95f, 1);
@@ -162,10 +162,10 @@ public class NetworkRaceTests
         {
             for (var car = 0; car < 20; car++)
             {
-                var step = Distance(before[car], Shown(car).position);
+                var step = Distance(before[car], ShownCar(car).position);
                 if (frame > 60) steps.Add(step);
                 if (frame is > lost + 15 and < found) moved += step / 20;
-                before[car] = Shown(car).position;
+                before[car] = ShownCar(car).position;
             }
             return frame < 450;
         });
@@ -184,8 +184,8 @@ public class NetworkRaceTests
         {
             for (var car = 0; car < 20; car++)
             {
-                if (frame > 60 && MultiplayerGame.instance.resyncFade.Cover < 1) furthest = Math.Max(furthest, Distance(before[car], Shown(car).position));
-                before[car] = Shown(car).position;
+                if (frame > 60 && MultiplayerGame.instance.resyncFade.Cover < 1) furthest = Math.Max(furthest, Distance(before[car], ShownCar(car).position));
+                before[car] = ShownCar(car).position;
             }
             return frame < found + 90;
         }, isHeldUp: true);
@@ -196,15 +196,15 @@ public class NetworkRaceTests
     public void A_picture_that_has_to_stay_covered_does_not_flash_up()
     {
         using var run = new RaceRun();
-        var (cut, now, before) = (new ResyncFade(), Client.time.time, 1f);
-        cut.Begin();
+        var (fade, now, before) = (new ResyncFade(), Client.time.time, 1f);
+        fade.Begin();
         for (var frame = 0; frame < 90; frame++)
         {
             Client.time.UpdateNetworkTime((now += Frame) * 1000);
-            cut.Step();
-            if (frame is 2 or 6 or 20 or 33 or 40) cut.Ask(now + frame % 4 * 0.1);
-            Assert.InRange(cut.Cover, before - 0.15f, before + 0.15f);
-            before = cut.Cover;
+            fade.Step();
+            if (frame is 2 or 6 or 20 or 33 or 40) fade.Ask(now + frame % 4 * 0.1);
+            Assert.InRange(fade.Cover, before - 0.15f, before + 0.15f);
+            before = fade.Cover;
         }
         Assert.Equal(0, before);
     }
@@ -220,18 +220,18 @@ public class NetworkRaceTests
         var (lost, before, flown, offRoad, off) = (-1, new SimVector3[20], 0f, 0f, new List<float>());
         Follow(frame => lost < 0 || frame < lost || frame > lost + silence, frame =>
         {
-            var cars = Truth.vehicleManager.vehicles;
+            var cars = SimulatedRace.vehicleManager.vehicles;
             driven.Add([.. cars.ToArray().Select(car => car.transformInterpolator.position)]);
             // In the lap in which most cars stop.
             if (lost < 0 && cars.ToArray().Count(car => car.strategy.IsGoingToPit()) >= 3) lost = frame;
             for (var car = 0; car < 20; car++)
             {
-                var place = Shown(car).position;
-                if (lost > 0 && frame > lost) offRoad = Math.Max(offRoad, OffRoad(place, car));
-                if (lost > 0 && frame > lost && frame < lost + silence) flown = Math.Max(flown, Distance(before[car], place));
-                if (lost > 0 && frame == lost + silence - 1) off.Add(Distance(driven[frame - late][car], place));
-                if (lost > 0 && frame == lost + silence + 40) Assert.InRange(Distance(driven[frame - late][car], place), 0, 10);
-                before[car] = place;
+                var position = ShownCar(car).position;
+                if (lost > 0 && frame > lost) offRoad = Math.Max(offRoad, OffRoad(position, car));
+                if (lost > 0 && frame > lost && frame < lost + silence) flown = Math.Max(flown, Distance(before[car], position));
+                if (lost > 0 && frame == lost + silence - 1) off.Add(Distance(driven[frame - late][car], position));
+                if (lost > 0 && frame == lost + silence + 40) Assert.InRange(Distance(driven[frame - late][car], position), 0, 10);
+                before[car] = position;
             }
             return lost < 0 || frame < lost + silence + 60;
         });
@@ -241,16 +241,16 @@ public class NetworkRaceTests
     }
 
     /// <summary>How many metres the position is away from the path that the car is said to be on.</summary>
-    private static float OffRoad(SimVector3 place, int car) =>
-        Shown(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions.Min(point => Distance(point.position, place));
+    private static float OffRoad(SimVector3 position, int car) =>
+        ShownCar(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions.Min(point => Distance(point.position, position));
 
     [Fact]
     public void Whoever_hears_nothing_of_the_last_lap_still_sees_its_result()
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
-        VLTShared.RacingVehicle[] cars = [.. Truth.vehicleManager.vehicles];
-        Follow(_ => Truth.sessionManager.lap < 3 || Array.TrueForAll(cars, car => car.timer.hasSeenChequeredFlag), _ => !RaceRun.Session.hasSessionEnded);
+        VLTShared.RacingVehicle[] cars = [.. SimulatedRace.vehicleManager.vehicles];
+        Follow(_ => SimulatedRace.sessionManager.lap < 3 || Array.TrueForAll(cars, car => car.timer.hasSeenChequeredFlag), _ => !RaceRun.Session.hasSessionEnded);
         Assert.Equal(cars.OrderBy(car => car.standingsPosition).Select(car => car.id), RaceRun.Session.standings.Select(car => car.id));
     }
 
@@ -286,16 +286,16 @@ public class NetworkRaceTests
         {
             if (frame == lost)
             {
-                var last = new VehicleDataManager(Truth, static (_, _) => { });
+                var last = new VehicleDataManager(SimulatedRace, static (_, _) => { });
                 Client.data.SetFrequentData(last.GetUpdateMessage(NetworkState.NetworkStateType.FrequentData));
                 Client.data.SetRegularData(last.GetUpdateMessage(NetworkState.NetworkStateType.RegularData));
             }
             if (frame == joins) MultiplayerGame.PrepareSession();
             for (var car = 0; car < 20; car++)
             {
-                var place = Shown(car).position;
-                if (frame > joins && MultiplayerGame.instance.resyncFade.Cover < 1) farthest = Math.Max(farthest, Distance(before[car], place));
-                before[car] = place;
+                var position = ShownCar(car).position;
+                if (frame > joins && MultiplayerGame.instance.resyncFade.Cover < 1) farthest = Math.Max(farthest, Distance(before[car], position));
+                before[car] = position;
             }
             return frame < joins + 90;
         });
@@ -310,14 +310,14 @@ public class NetworkRaceTests
         const int busy = 9;
         Follow(_ => false, _ =>
         {
-            var car = Truth.vehicleManager.GetVehicle(busy)!;
+            var car = SimulatedRace.vehicleManager.GetVehicle(busy)!;
             if (car.timer.stops < 2 && !car.strategy.IsGoingToPit()) car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
             return car.timer.stops < 2;
         });
         Client.managers.raceEndManager.SetState(MultiplayerRaceEndManager.RaceEndState.Running);
         Client.managers.OnMessageReceived(new NetworkPacket().Setup(0, NetworkPacketMessage.MessageType.MATCH_response_SyncRaceData,
-            new NetworkMessage(BitSerializer.Serialize(MSG_Update_RaceHistory.Of(Truth)))));
-        Assert.Equal(2, Shown(busy).vehicleData.stops);
+            new NetworkMessage(BitSerializer.Serialize(MSG_Update_RaceHistory.Of(SimulatedRace)))));
+        Assert.Equal(2, ShownCar(busy).vehicleData.stops);
     }
 
     [Theory]
@@ -327,7 +327,7 @@ public class NetworkRaceTests
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
-        Follow(_ => Truth.sessionManager.lap <= heard || Truth.sessionManager.lap > 3, _ => Truth.sessionManager.lap < 5);
+        Follow(_ => SimulatedRace.sessionManager.lap <= heard || SimulatedRace.sessionManager.lap > 3, _ => SimulatedRace.sessionManager.lap < 5);
         Assert.True(RaceRun.Session.standings[0].vehicleData.currentLap >= 3);
         Assert.Null(RaceRun.Session.GetVehicleWithFastestLap());
     }
@@ -365,7 +365,7 @@ public class NetworkRaceTests
             if (frame is > ordered and < news) Assert.Equal((int)DrivingStyle.Conserve, car.vehicleData.drivingStyle);
             return frame < shown;
         });
-        Assert.Equal((int)Truth.vehicleManager.GetVehicle(car.id)!.performance.drivingStyleMode, car.vehicleData.drivingStyle);
+        Assert.Equal((int)SimulatedRace.vehicleManager.GetVehicle(car.id)!.performance.drivingStyleMode, car.vehicleData.drivingStyle);
     }
 
     [Fact]

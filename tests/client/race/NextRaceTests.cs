@@ -13,19 +13,19 @@ public class NextRaceTests
 
     private static void Leave(RaceRun run, Way way)
     {
-        run.Until(() => RaceRun.View.Lap >= 1);
+        run.RunUntil(() => RaceRun.View.Lap >= 1);
         if (way == Way.Restart)
         {
             var left = Game;
             App.instance.RestartGame(false, true);
-            run.Until(() => global::Game.IsActive() && Game != left);
+            run.RunUntil(() => global::Game.IsActive() && Game != left);
         }
         else
         {
-            var display = run.At<SessionHUD>();
+            var display = run.CurrentScreen<SessionHUD>();
             foreach (var button in new[] { display.MenuOptionsButton, display.optionsMenu.forfeitRaceButton, display.optionsMenu.confirmForfeitButton }) run.Press(button);
         }
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
     }
 
     [Theory]
@@ -72,12 +72,12 @@ public class NextRaceTests
         FaultyBackend.Break();
         App.instance.RestartGame(false, true);
         var waited = 0;
-        run.Until(() => !global::Game.IsActive() && ++waited > 100);
+        run.RunUntil(() => !global::Game.IsActive() && ++waited > 100);
     }
 
     /// <summary>Holds requests back until <see cref="LetThrough"/> is called.</summary>
     /// <param name="function">The server function whose calls are held back; empty for all requests.</param>
-    private sealed class Slow(IGameBackend backend, string function = "") : IGameBackend
+    private sealed class HoldingBackend(IGameBackend backend, string function = "") : IGameBackend
     {
         private readonly List<Action> _held = [];
 
@@ -107,11 +107,11 @@ public class NextRaceTests
         Services.Current.ConfigureMatchServer = options => options with { Laps = 2 };
         EmbeddedMatchServer.Open();
         Enter(run);
-        var slow = new Slow(Services.Current.Backend!);
+        var slow = new HoldingBackend(Services.Current.Backend!);
         Services.Current.Backend = slow;
         Game.raceQueueManager.GoToRace();
-        run.Press(run.At<MatchmakingScreen>().cancelButton);
-        run.At<HomeScreen>();
+        run.Press(run.CurrentScreen<MatchmakingScreen>().cancelButton);
+        run.CurrentScreen<HomeScreen>();
         slow.LetThrough();
         for (var frame = 0; frame < 200; frame++)
         {
@@ -122,7 +122,7 @@ public class NextRaceTests
 
         Enter(run);
         Game.raceQueueManager.GoToRace();
-        run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
+        run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
     }
 
     private static void Enter(RaceRun run, Action? eachFrame = null)
@@ -130,7 +130,7 @@ public class NextRaceTests
         var paid = false;
         MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
         Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => paid = true);
-        run.Until(() =>
+        run.RunUntil(() =>
         {
             eachFrame?.Invoke();
             return paid;
@@ -145,7 +145,7 @@ public class NextRaceTests
         using var run = new RaceRun(isSeasoned: true);
         Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
-        var slow = new Slow(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
+        var slow = new HoldingBackend(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
         Services.Current.Backend = slow;
         Leave(run, Way.Menu);
         // The next request has to wait until this one is answered.
@@ -156,7 +156,7 @@ public class NextRaceTests
         });
         Assert.InRange(frames, int.MinValue, 0);
         Game.raceQueueManager.GoToRace();
-        run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
+        run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
     }
 
     [Fact]
@@ -173,7 +173,7 @@ public class NextRaceTests
         FaultyBackend.Repair();
         run.CareerRace(choosesTyres: false);
         Assert.False(isAnswered);
-        run.Until(() => isAnswered);
+        run.RunUntil(() => isAnswered);
         for (var frame = 0; frame < 30; frame++) run.Frame();
         Assert.IsType<TyreSelectScreen>(UIManager.instance.currentScreen);
     }
@@ -186,13 +186,13 @@ public class NextRaceTests
         run.CareerRace(GameModes.Exhibition);
         var server = Services.Current.EmbeddedMatchServer!;
         Services.Current.EmbeddedMatchServer = null;
-        var slow = new Slow(Services.Current.Backend!);
+        var slow = new HoldingBackend(Services.Current.Backend!);
         Services.Current.Backend = slow;
         // The game asks again and again where its match is.
         for (var frame = 0; frame < 900; frame++) run.Frame();
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
         slow.LetThrough();
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
         run.Notice().OnContinueButton();
         for (var frame = 0; frame < 100; frame++) run.Frame();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());
@@ -207,15 +207,15 @@ public class NextRaceTests
         run.CareerRace();
         var isLinked = false;
         PlayFabUtils.SendRequest(new LinkIdentityRequest("another-machine"), _ => isLinked = true);
-        run.Until(() => isLinked);
+        run.RunUntil(() => isLinked);
         string? elsewhere = null;
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Handle(new LoginRequest("another-machine"), ref elsewhere);
         run.ToPodium();
-        run.At<RacePodiumScreen>();
+        run.CurrentScreen<RacePodiumScreen>();
         var flag = Engine.Clock.Frame;
-        run.PressOn(() => UIManager.instance.currentScreen is not RacePodiumScreen);
+        run.ContinueUntil(() => UIManager.instance.currentScreen is not RacePodiumScreen);
         Assert.InRange(Engine.Clock.Frame - flag, 0, 15 * 30);
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
         Assert.Equal(Localisation.Localise(Texts.RaceResultsInfo), run.Notice().text.Text);
     }
 
@@ -226,8 +226,8 @@ public class NextRaceTests
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.NewAccount.Season(call));
         run.Restart();
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
-        run.At<CreateLobbyScreen>().createLobbyButton.Click();
-        run.At<LobbyScreen>();
+        run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
+        run.CurrentScreen<LobbyScreen>();
         Game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
         run.Notice().OnContinueButton();
         for (var frame = 0; frame < 60; frame++) run.Frame();
@@ -244,7 +244,7 @@ public class NextRaceTests
         MultiplayerManager.GoToFrontend();
         for (var frame = 0; frame < 300; frame++) run.Frame();
         FaultyBackend.Repair();
-        run.Until(() =>
+        run.RunUntil(() =>
         {
             UIManager.instance.dialogBoxManager?.openDialogs.FirstOrDefault()?.OnContinueButton();
             return UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
@@ -256,10 +256,10 @@ public class NextRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         MatchPhaseState.GoHome();
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
         UIManager.instance.dialogBoxManager.HideAll(true);
         Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => Game.raceQueueManager.Enter(GameModes.Exhibition));
-        run.Until(() => Game.raceQueueManager.isInQueue);
+        run.RunUntil(() => Game.raceQueueManager.isInQueue);
         Game.raceQueueManager.RemoveFromQueue(false);
         Assert.Equal(Localisation.Localise(Texts.RaceFeeReturned), run.Notice().text.Text);
     }
@@ -268,11 +268,11 @@ public class NextRaceTests
     public void Own_and_lent_cars_are_known_after_a_start_and_the_lent_one_goes_back_with_the_place_in_the_queue()
     {
         using var run = new RaceRun(isSeasoned: true);
-        run.Rest(RaceRun.UntilEvent(held => held.hasTeamSelect));
+        run.MoveClock(RaceRun.UntilEvent(eventData => eventData.hasTeamSelect));
         run.Restart();
         var (events, queue, lent) = (Game.eventManager, Game.raceQueueManager, 0);
         events.SelectTeam(events.GetEventTeams()[2], () => lent = events.GetEventTeams()[2].liveryID);
-        run.Until(() => lent > 0);
+        run.RunUntil(() => lent > 0);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set("LiveryID", 149));
         // As on another machine, which hasn't stored the livery.
         Engine.Preferences.Delete(PreferenceKeys.PlayerLivery);
@@ -284,10 +284,10 @@ public class NextRaceTests
         Game.raceQueueManager.RemoveFromQueue(false);
         Assert.Equal(149, Livery());
         run.Notice().OnContinueButton();
-        run.Until(() => Game.raceQueueManager.paidFee == null);
+        run.RunUntil(() => Game.raceQueueManager.paidFee == null);
 
         // After a free race, there is no fee to give back.
-        run.Rest(RaceRun.UntilEvent(held => held.isEventCurrencyPayment));
+        run.MoveClock(RaceRun.UntilEvent(eventData => eventData.isEventCurrencyPayment));
         run.Restart();
         Enter();
         Game.raceQueueManager.RemoveFromQueue(false);
@@ -300,7 +300,7 @@ public class NextRaceTests
         {
             UIManager.instance.dialogBoxManager.HideAll(true);
             Game.raceQueueManager.PayForRace(GameModes.Event, () => Game.raceQueueManager.Enter(GameModes.Event));
-            run.Until(() => Game.raceQueueManager.isInQueue);
+            run.RunUntil(() => Game.raceQueueManager.isInQueue);
         }
     }
 
@@ -310,27 +310,27 @@ public class NextRaceTests
         using var run = new RaceRun(isSeasoned: true);
         var clock = Services.Current.Clock;
         var begins = Career.Calendar.WeekStart(Career.Calendar.WeekIndex(clock.UtcNow) + 1).AddDays(1);
-        run.Rest(begins.AddHours(-1) - clock.UtcNow);
+        run.MoveClock(begins.AddHours(-1) - clock.UtcNow);
         run.Restart();
         var events = Game.eventManager;
         // The clocks have drifted apart since the start.
         Services.Current.ServerTimeOffset = TimeSpan.FromSeconds(1);
         events.TryUpdateData(true);
-        run.Until(() => !events.IsUpdating);
+        run.RunUntil(() => !events.IsUpdating);
         clock = Services.Current.Clock;
         clock.Hold(begins.AddSeconds(-.5));
         for (var frame = 0; frame < 10; frame++) run.Frame();
         Assert.False(events.IsEventRunning());
         clock.Move(TimeSpan.FromSeconds(1));
-        run.Until(events.IsEventRunning, 3000);
+        run.RunUntil(events.IsEventRunning, 3000);
 
         // When the event ends, its board closes.
         UIManager.instance.dialogBoxManager.HideAll(true);
         UIManager.instance.ChangeScreen(UIScreenType.EventsScreen);
-        run.At<EventsScreen>().leaderboardButton.Click();
-        run.At<LeaderboardScreen>();
+        run.CurrentScreen<EventsScreen>().leaderboardButton.Click();
+        run.CurrentScreen<LeaderboardScreen>();
         clock.Move(events.GetEventEndTimeSpan() + TimeSpan.FromSeconds(2));
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
     }
 
     [Fact]
@@ -341,13 +341,13 @@ public class NextRaceTests
         RaceRun.Session.GetPointsForPosition(1, GameModes.Championship, null);
         Leave(run, Way.Menu);
 
-        run.Rest();
+        run.MoveClock();
         Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         var car = RaceRun.View.Cars.First(car => car.IsPlayers);
-        run.Until(() => car.Lap == 1);
+        run.RunUntil(() => car.Lap == 1);
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Hard, false, null);
-        run.Until(() => car.Stops == 1, 3000);
+        run.RunUntil(() => car.Stops == 1, 3000);
         Assert.Equal(VLTShared.TyreSet.Compound.Hard, car.Tyres);
         var shown = RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null);
         RaceRun.Session.CacheRacePoints(GameModes.Exhibition, null);
@@ -360,25 +360,25 @@ public class NextRaceTests
     {
         using var run = new RaceRun();
         run.CareerRace();
-        var hud = run.At<SessionHUD>();
-        run.Until(() => RaceRun.Session.flag == SessionManager.Flag.Chequered, 60_000);
+        var hud = run.CurrentScreen<SessionHUD>();
+        run.RunUntil(() => RaceRun.Session.flag == SessionManager.Flag.Chequered, 60_000);
         // If the player's own car finishes last, there are no others to wait for, and no button.
-        run.Until(() => hud.continueButton.Node.Active || RaceRun.Session.hasSessionEnded);
+        run.RunUntil(() => hud.continueButton.Node.Active || RaceRun.Session.hasSessionEnded);
         if (hud.continueButton.Node.Active)
         {
             run.Press(hud.continueButton);
-            run.Until(() => RaceRun.Session.hasSessionEnded, 5);
+            run.RunUntil(() => RaceRun.Session.hasSessionEnded, 5);
         }
         Assert.All(RaceRun.View.Cars, car => Assert.True(car.HasFinished || car.IsOut));
 
-        var podium = run.At<RacePodiumScreen>();
+        var podium = run.CurrentScreen<RacePodiumScreen>();
         PressOnce();
-        run.Until(() => podium.driverCards.All(card => card.states.Active), 2);
-        run.Until(() => PostRaceRewards.GetPostRaceRewards() != null);
+        run.RunUntil(() => podium.driverCards.All(card => card.states.Active), 2);
+        run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         run.Continue<PostRaceRewardsScreen>();
 
         var seen = new List<string>();
-        run.PressOn(() =>
+        run.ContinueUntil(() =>
         {
             if (seen.LastOrDefault() != UIManager.instance.currentScreenName) seen.Add(UIManager.instance.currentScreenName);
             return UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
@@ -388,7 +388,7 @@ public class NextRaceTests
 
         void PressOnce()
         {
-            run.Until(() => PostRace.CanGoOn);
+            run.RunUntil(() => PostRace.CanGoOn);
             UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
         }
     }
@@ -400,7 +400,7 @@ public class NextRaceTests
         var session = RaceRun.Session;
         var one = Game.circuitManager.circuits[0];
         foreach (var circuit in new[] { one, Game.circuitManager.circuits.First(other => other.Scene != one.Scene), one }) RaceAssets.instance.Begin(circuit);
-        run.Until(() => session.isCircuitLoaded, 300);
+        run.RunUntil(() => session.isCircuitLoaded, 300);
         session.SetCircuitActive(true);
         for (var frame = 0; frame < 60; frame++) run.Frame();
         Assert.Equal((true, one.CircuitEnum), (session.isCircuitActive, session.circuit!.circuitNumber));

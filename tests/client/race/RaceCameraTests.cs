@@ -24,12 +24,12 @@ public class RaceCameraTests
         foreach (var speed in new[] { GameTimer.Speed.Slow, GameTimer.Speed.Fast })
         {
             Game.instance.time.SetSpeed(speed);
-            run.Until(() => !Camera.isTransitioning);
+            run.RunUntil(() => !Camera.isTransitioning);
             for (var frame = 0; frame < 200; frame++, run.Frame()) AssertFramed();
         }
 
         Camera.SetBehaviour(Behaviour.Helicopter, true, 1);
-        run.Until(() => !Camera.isTransitioning);
+        run.RunUntil(() => !Camera.isTransitioning);
         for (var frame = 0; frame < 100; frame++, run.Frame()) Assert.True(CarInPicture is { Z: > 0, X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"{CarInPicture}");
     }
 
@@ -70,21 +70,21 @@ public class RaceCameraTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.Standings[0].Lap == 1);
+        run.RunUntil(() => RaceRun.View.Standings[0].Lap == 1);
         var cars = RaceRun.Session.standings;
         App.instance.sessionCameraManager.SetTarget(cars[^1], false);
         run.Frame();
         App.instance.sessionCameraManager.SetTarget(cars[0], true);
 
-        var (way, before, highest) = (Vector3.Distance(cars[0].visualTransform.Position, cars[^1].visualTransform.Position), Camera.Node.Transform.Position, 0f);
-        Assert.True(way > 150);
+        var (distance, before, highest) = (Vector3.Distance(cars[0].visualTransform.Position, cars[^1].visualTransform.Position), Camera.Node.Transform.Position, 0f);
+        Assert.True(distance > 150);
         while (Camera.isTransitioning)
         {
             run.Frame();
-            var place = Camera.Node.Transform.Position;
-            Assert.True(Vector3.Distance(before, place) < way * 0.4f + 30);
-            highest = Math.Max(highest, place.Y);
-            before = place;
+            var position = Camera.Node.Transform.Position;
+            Assert.True(Vector3.Distance(before, position) < distance * 0.4f + 30);
+            highest = Math.Max(highest, position.Y);
+            before = position;
         }
         Assert.True(highest > 20);
         AssertFramed();
@@ -96,16 +96,16 @@ public class RaceCameraTests
     {
         using var run = new RaceRun(seed: 4);
         run.Race(QuickRace.At("4", 5, QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.Lap == 1);
-        var (view, most) = (Camera.Node.Transform, 0f);
+        run.RunUntil(() => RaceRun.View.Lap == 1);
+        var (view, max) = (Camera.Node.Transform, 0f);
         for (var frame = 1; frame < 1500; frame++)
         {
             if (frame % 150 == 0) RaceRun.View.PlayersCars().First(car => !car.IsFollowed).Follow();
             var (at, ahead) = (view.Position, view.Forward);
             run.Frame();
-            if (Vector3.Distance(at, view.Position) < 15) most = Math.Max(most, MathF.Acos(Math.Clamp(Vector3.Dot(ahead, view.Forward), -1, 1)));
+            if (Vector3.Distance(at, view.Position) < 15) max = Math.Max(max, MathF.Acos(Math.Clamp(Vector3.Dot(ahead, view.Forward), -1, 1)));
         }
-        Assert.True(most < .13f, $"{most} in a frame");
+        Assert.True(max < .13f, $"{max} in a frame");
     }
 
     [Fact]
@@ -113,10 +113,10 @@ public class RaceCameraTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.Standings[0].Lap == 1);
+        run.RunUntil(() => RaceRun.View.Standings[0].Lap == 1);
         var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
         for (var frame = 0; frame < 300; frame++, run.Frame()) car.OnPinch(frame < 150 ? 8 : -8);
-        run.Until(() => Camera.Node.Transform.Position.Y < 3);
+        run.RunUntil(() => Camera.Node.Transform.Position.Y < 3);
         AssertFramed();
     }
 
@@ -125,7 +125,7 @@ public class RaceCameraTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("3", 5, QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.Standings[0].Lap == 1);
+        run.RunUntil(() => RaceRun.View.Standings[0].Lap == 1);
         for (var flight = 0; flight < 8; flight++)
         {
             Camera.SetBehaviour(Behaviour.Static, false, 0);
@@ -140,7 +140,7 @@ public class RaceCameraTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.Standings[0].Lap == 1);
+        run.RunUntil(() => RaceRun.View.Standings[0].Lap == 1);
         var button = UIManager.instance.GetScreen<SessionHUD>()!.CameraOptionsButton;
         foreach (var next in new[] { Behaviour.Static, Behaviour.CarLock })
         {
@@ -148,7 +148,7 @@ public class RaceCameraTests
             button.Click();
             Assert.Equal(next, Camera.type);
             Assert.False(button.Interactable);
-            run.Until(() => button.Interactable);
+            run.RunUntil(() => button.Interactable);
         }
     }
 
@@ -157,10 +157,10 @@ public class RaceCameraTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.Standings[0].Lap == 1);
+        run.RunUntil(() => RaceRun.View.Standings[0].Lap == 1);
         var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
         car.OnDragging(new(400, 0));
-        run.Until(() => MathF.Abs(car.orbitSpeed) < 1e-3f);
+        run.RunUntil(() => MathF.Abs(car.orbitSpeed) < 1e-3f);
         var chosen = car.theta;
         Camera.SetBehaviour(Behaviour.Static, false, 0);
         run.Frame();
@@ -173,7 +173,7 @@ public class RaceCameraTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.Until(() => RaceRun.View.Standings[0].Lap == 1 && Camera.type == Behaviour.CarLock);
+        run.RunUntil(() => RaceRun.View.Standings[0].Lap == 1 && Camera.type == Behaviour.CarLock);
         var (car, panels) = (Camera.GetBehaviour(Behaviour.CarLock), ((SessionHUD)UIManager.instance.currentScreen!).driverPanelManager);
         var free = car.shift;
         panels.ShowPanel(UIDriverPanelManager.PanelType.EngineMode, 0);
@@ -190,13 +190,13 @@ public class RaceCameraTests
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 2, QuickRaceWeather.Dry));
         var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
-        run.Until(() => car.lookAt != null && RaceRun.View.Lap == 2);
+        run.RunUntil(() => car.lookAt != null && RaceRun.View.Lap == 2);
         var before = car.theta;
         car.OnDragging(new(200, 0));
         run.Frame();
         Assert.Null(car.lookAt);
         Assert.NotEqual(before, car.theta);
-        run.Until(() => !Camera.isTransitioning);
+        run.RunUntil(() => !Camera.isTransitioning);
         AssertFramed();
     }
 

@@ -20,7 +20,7 @@ public sealed class RaceRun : IDisposable
 
     private readonly bool _firstSteps, _isSeasoned;
 
-    private FaultyNetwork? _line;
+    private FaultyNetwork? _network;
     private Action? _eachFrame;
 
     /// <param name="firstSteps">Whether to begin with the guided first steps, where a newcomer chooses his car. Otherwise the run begins at home.</param>
@@ -48,8 +48,8 @@ public sealed class RaceRun : IDisposable
         Start();
     }
 
-    public void Rest() => Rest(TimeSpan.FromMinutes(15));
-    public void Rest(TimeSpan pause) => Services.Current.Clock.Move(pause);
+    public void MoveClock() => MoveClock(TimeSpan.FromMinutes(15));
+    public void MoveClock(TimeSpan pause) => Services.Current.Clock.Move(pause);
 
     /// <summary>
     /// The time left until the next event of this kind, more exactly until
@@ -60,7 +60,7 @@ public sealed class RaceRun : IDisposable
     {
         var (events, now) = (new Career.CareerContent().Events, (from ?? Services.Current.Clock.GetUtcNow()).UtcDateTime);
         var noon = Career.Calendar.WeekStart(Career.Calendar.WeekIndex(now) + 1).AddDays(2.5);
-        while (!Array.Exists(events.EventsChampionshipData, held => kind(held) && held.id == Career.EventClock.Turn(events.EventsData, noon).data.id)) noon = noon.AddDays(7);
+        while (!Array.Exists(events.EventsChampionshipData, eventData => kind(eventData) && eventData.id == Career.EventClock.Turn(events.EventsData, noon).data.id)) noon = noon.AddDays(7);
         return noon - now;
     }
 
@@ -74,7 +74,7 @@ public sealed class RaceRun : IDisposable
             if (line.Level >= LogLevel.Error || line.Text.StartsWith(SpecialStringsGenderTable.SaidOfNobody, StringComparison.Ordinal)) _errors.Add(line.Text);
             if (line.Level >= LogLevel.Warning) _lastWarning = line.Text;
         };
-        Assert.True(_run.Until(_firstSteps ? "TutorialChooseCarScreen" : "HomeScreen"), Where);
+        Assert.True(_run.RunUntil(_firstSteps ? "TutorialChooseCarScreen" : "HomeScreen"), Where);
     }
 
     public static Game Game => Game.instance;
@@ -82,7 +82,7 @@ public sealed class RaceRun : IDisposable
     public static IRaceView View => Session.view;
 
     /// <summary>The race as the simulation has it.</summary>
-    public static VLTShared.RaceManager Truth => Game.localSimManager.localSimulation.raceManager;
+    public static VLTShared.RaceManager SimulatedRace => Game.localSimManager.localSimulation.raceManager;
 
     private static string Where => $"The game stands at {UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? Game.stateManager.currentState?.type : null)}. {_lastWarning}";
 
@@ -90,23 +90,23 @@ public sealed class RaceRun : IDisposable
     public void Race(QuickRace race)
     {
         _run.RaceAtOnce(race);
-        Until(() => Game.stateManager.IsInState(EGameState.LocalSimRaceState));
+        RunUntil(() => Game.stateManager.IsInState(EGameState.LocalSimRaceState));
     }
 
     /// <summary>Keeps the safety car out of the race, so that it can be foreseen what a stop costs, or where a car will be.</summary>
-    public void KeepGreen() => Truth.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.InActive);
+    public void KeepGreen() => SimulatedRace.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.InActive);
 
-    /// <summary>Connects the game to its next match over a bad line.</summary>
-    /// <param name="eachFrame">Called in every frame of <see cref="Until"/>, to set how bad the line is.</param>
-    public void SpoilLine(int laps, Action<FaultyNetwork> eachFrame) => Services.Current.ConfigureMatchServer = options =>
+    /// <summary>Connects the game to its next match over a faulty network.</summary>
+    /// <param name="eachFrame">Called in every frame of <see cref="RunUntil"/>, to set how faulty it is.</param>
+    public void UseFaultyNetwork(int laps, Action<FaultyNetwork> eachFrame) => Services.Current.ConfigureMatchServer = options =>
     {
-        var line = _line = new(options.Address);
+        var network = _network = new(options.Address);
         _eachFrame = () =>
         {
-            eachFrame(line);
-            line.Step(Clock.RealDelta);
+            eachFrame(network);
+            network.Step(Clock.RealDelta);
         };
-        return options with { Laps = laps, PublicName = line.Address.ToString() };
+        return options with { Laps = laps, PublicName = network.Address.ToString() };
     };
 
     /// <summary>Pays for the next race of the career and goes there.</summary>
@@ -119,16 +119,16 @@ public sealed class RaceRun : IDisposable
         MultiplayerClient.instance.data.SetGameMode(mode);
         Game.player.playerChampionshipData.raceIndex = 0;
         Game.raceQueueManager.PayForRace(mode, () => paid = true);
-        Until(() => paid);
+        RunUntil(() => paid);
         if (isMatch) Game.player.playerChampionshipData.GoRacing();
         Game.raceQueueManager.GoToRace();
         foreach (var screen in new[] { "CircuitOverviewScreen", "TyreSelectScreen" })
         {
-            Until(() => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen);
+            RunUntil(() => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen);
             if (screen == "TyreSelectScreen" && !choosesTyres) return;
             Game.stateManager.OnContinueButton();
         }
-        Until(() => Game.stateManager.IsInState(until ?? (isMatch ? EGameState.MultiplayerRaceState : EGameState.LocalSimRaceState)));
+        RunUntil(() => Game.stateManager.IsInState(until ?? (isMatch ? EGameState.MultiplayerRaceState : EGameState.LocalSimRaceState)));
     }
 
     /// <summary>
@@ -139,19 +139,19 @@ public sealed class RaceRun : IDisposable
         var notice = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
         notice.Show();
         notice.leaveButton.Click();
-        Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         // A server that is closed runs its matches to their end first.
         Services.Current.EmbeddedMatchServer!.Dispose();
         Services.Current.EmbeddedMatchServer = null;
     }
 
-    public void Until(Func<bool> holds, int frames = 20_000)
+    public void RunUntil(Func<bool> condition, int frames = 20_000)
     {
         Assert.True(_run.World.RunUntil(() =>
         {
             Repair();
             _eachFrame?.Invoke();
-            return holds();
+            return condition();
         }, frames), Where);
         Assert.Empty(_errors);
     }
@@ -168,7 +168,7 @@ public sealed class RaceRun : IDisposable
     public GenericConfirmationDialogBox Notice()
     {
         GenericConfirmationDialogBox? notice = null;
-        Until(() =>
+        RunUntil(() =>
         {
             var open = UIManager.instance.dialogBoxManager.openDialogs;
             open.FirstOrDefault(dialog => dialog is NewsDialogBox or GmaNewBanDialogBox)?.Hide();
@@ -180,15 +180,15 @@ public sealed class RaceRun : IDisposable
     /// <summary>Clicks a button once it can be clicked.</summary>
     public void Press(Button button)
     {
-        Until(() => _run.World.CanClick(button.Node));
+        RunUntil(() => _run.World.CanClick(button.Node));
         _run.World.Click(button.Node);
     }
 
     /// <summary>Presses Continue once a second until the condition holds.</summary>
-    public void PressOn(Func<bool> there)
+    public void ContinueUntil(Func<bool> there)
     {
         var bars = UIManager.instance.navigationBars;
-        Until(() =>
+        RunUntil(() =>
         {
             if (there()) return true;
             ClosePost();
@@ -203,7 +203,7 @@ public sealed class RaceRun : IDisposable
 
     /// <summary>Call once per frame. What is shown may differ from the race, but not for long.</summary>
     /// <param name="frames">For how many frames in a row each value may be wrong.</param>
-    public void Hold(IEnumerable<(string What, string? Wrong)> shown, int frames = 60)
+    public void CheckShown(IEnumerable<(string What, string? Wrong)> shown, int frames = 60)
     {
         foreach (var (what, wrong) in shown)
         {
@@ -213,7 +213,7 @@ public sealed class RaceRun : IDisposable
     }
 
     /// <summary>Runs the race to its end and looks at it after every frame.</summary>
-    public void ToPodium(Action? eachFrame = null) => Until(() =>
+    public void ToPodium(Action? eachFrame = null) => RunUntil(() =>
     {
         if (Game.stateManager.currentState is IRaceState) eachFrame?.Invoke();
         return Game.stateManager.IsInState(EGameState.LocalSimPostRaceState) || Game.stateManager.IsInState(EGameState.MultiplayerPostRaceState);
@@ -224,33 +224,33 @@ public sealed class RaceRun : IDisposable
     /// <summary>Presses Continue until this page is open.</summary>
     public T Continue<T>() where T : UIScreen
     {
-        Until(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen.hasFocus: true }, 600);
+        RunUntil(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen.hasFocus: true }, 600);
         // The first press ends the counting on the page, and the next one goes on. A post by a driver who has learnt something may come before.
         var (page, frame) = (UIManager.instance.currentScreen, 0);
-        Until(() =>
+        RunUntil(() =>
         {
             ClosePost();
             if (frame++ % 30 == 0 && UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == page) ui.navigationBars.postRaceTopBar.OnContinueButton();
             return UIManager.instance is { isChangingScreen: false, currentScreen: T };
         });
-        return At<T>();
+        return CurrentScreen<T>();
     }
 
-    public T At<T>() where T : UIScreen
+    public T CurrentScreen<T>() where T : UIScreen
     {
-        Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: T });
+        RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: T });
         return (T)UIManager.instance.currentScreen!;
     }
 
     public void Home()
     {
         Game.stateManager.OnContinueButton();
-        At<HomeScreen>();
+        CurrentScreen<HomeScreen>();
     }
 
     public void Dispose()
     {
-        _line?.Dispose();
+        _network?.Dispose();
         _run.Dispose();
         Directory.Delete(_profile, recursive: true);
     }

@@ -20,8 +20,8 @@ public class TournamentRaceTests
         });
         run.Restart();
         var clock = Services.Current.Clock;
-        run.Rest(TournamentClock.RaceDay(TournamentClock.At(clock.UtcNow).ID + 1, 0).AddHours(5) - clock.UtcNow);
-        run.Until(() => Game.tournamentManager is { TournamentActive: true, DayIndex: 0 });
+        run.MoveClock(TournamentClock.RaceDay(TournamentClock.At(clock.UtcNow).ID + 1, 0).AddHours(5) - clock.UtcNow);
+        run.RunUntil(() => Game.tournamentManager is { TournamentActive: true, DayIndex: 0 });
     }
 
     [Fact]
@@ -35,17 +35,17 @@ public class TournamentRaceTests
         var (queue, clock) = (Game.raceQueueManager, Services.Current.Clock);
         Assert.True(queue.isNotifySet);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
-        run.At<CreateLobbyScreen>().createLobbyButton.Click();
-        run.At<LobbyScreen>();
+        run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
+        run.CurrentScreen<LobbyScreen>();
         clock.Move(queue.GetTournamentNotifyTime() - clock.UtcNow);
-        run.Until(() => queue.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);
+        run.RunUntil(() => queue.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);
         for (var frame = 0; frame < 30; frame++) run.Frame();
         Assert.False(queue.isInQueue);
 
         // If the player enters the race himself, he has to leave his friends first.
         queue.PayForRace(GameModes.Tournament, () => queue.Enter(GameModes.Tournament));
         run.Notice().OnContinueButton();
-        run.Until(() => queue.isInQueue);
+        run.RunUntil(() => queue.isInQueue);
         Assert.False(PlayWithFriends.IsPlayerInLobby());
     }
 
@@ -55,11 +55,11 @@ public class TournamentRaceTests
         using var run = new RaceRun();
         GoToFirstDay(run);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
-        run.At<CreateLobbyScreen>();
+        run.CurrentScreen<CreateLobbyScreen>();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
         Services.Current.Clock.Move(TimeSpan.FromSeconds(2));
-        run.Until(() => Game.raceQueueManager.queuedMode == GameModes.Tournament);
-        run.At<HomeScreen>();
+        run.RunUntil(() => Game.raceQueueManager.queuedMode == GameModes.Tournament);
+        run.CurrentScreen<HomeScreen>();
     }
 
     [Fact]
@@ -70,41 +70,41 @@ public class TournamentRaceTests
         Services.Current.ConfigureMatchServer = options => options with { Laps = 2 };
         run.CareerRace(GameModes.Tournament);
         run.ToPodium();
-        run.At<RacePodiumScreen>();
-        run.Until(() => PostRaceRewards.mState == PostRaceRewards.State.Finished);
+        run.CurrentScreen<RacePodiumScreen>();
+        run.RunUntil(() => PostRaceRewards.mState == PostRaceRewards.State.Finished);
         var scored = PostRaceRewards.GetPostRaceRewards()!.TournamentPts;
         // The board after the race already counts it, and marks the prize for the player's place.
-        run.PressOn(() => UIManager.instance.currentScreen is MastersLeaderboardScreen);
-        var board = run.At<MastersLeaderboardScreen>();
-        run.Until(() => board.leaderboards.player.races_completed[0].Active && board.brackets.entries.Count(entry => entry.achieved.On) == 1);
-        run.PressOn(() => UIManager.instance.currentScreen is HomeScreen);
+        run.ContinueUntil(() => UIManager.instance.currentScreen is MastersLeaderboardScreen);
+        var board = run.CurrentScreen<MastersLeaderboardScreen>();
+        run.RunUntil(() => board.leaderboards.player.races_completed[0].Active && board.brackets.entries.Count(entry => entry.achieved.On) == 1);
+        run.ContinueUntil(() => UIManager.instance.currentScreen is HomeScreen);
         Assert.True(scored > 0);
         Assert.Equal((1, scored), (Game.tournamentManager.RacesCompletedToday, Game.tournamentManager.PlayerPoints));
 
         UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen);
-        var hub = run.At<MastersEventScreen>();
-        run.Until(() => Game.tournamentLeaderboards.Current.Own?.StatValue == scored);
+        var hub = run.CurrentScreen<MastersEventScreen>();
+        run.RunUntil(() => Game.tournamentLeaderboards.Current.Own?.StatValue == scored);
         Assert.Equal($"{scored}", hub.points.Text);
         Services.Current.Clock.Move(TimeSpan.FromDays(1));
-        run.Until(() => hub.dayText.Text == "Day 2 of 5");
+        run.RunUntil(() => hub.dayText.Text == "Day 2 of 5");
         Assert.Equal(0, Game.tournamentManager.RacesCompletedToday);
 
         // When the last day is over, the game goes on to the shop, even from the calendar, and from there Back leads home.
         UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
-        var calendar = run.At<MastersCalendarScreen>();
+        var calendar = run.CurrentScreen<MastersCalendarScreen>();
         // Automatic entry is off as soon as the player switches it off. In the last seconds before a start he can't, so the clock moves past that.
         Services.Current.Clock.Move(Game.raceQueueManager.GetTimeTo(GameModes.Tournament));
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
         var automatic = calendar.dayEntries[1].notifyToggle;
-        run.Until(() => automatic.On);
+        run.RunUntil(() => automatic.On);
         automatic.Click();
         Assert.False(automatic.On);
         Services.Current.Clock.Move(TimeSpan.FromDays(4));
-        var shop = run.At<MastersStoreScreen>();
-        run.Rest(TimeSpan.FromSeconds(1));
+        var shop = run.CurrentScreen<MastersStoreScreen>();
+        run.MoveClock(TimeSpan.FromSeconds(1));
         Assert.True(shop.longStore.Node.Active);
         UIManager.instance.OnBackButton();
-        run.At<HomeScreen>();
+        run.CurrentScreen<HomeScreen>();
     }
 
     [Fact]
@@ -118,10 +118,10 @@ public class TournamentRaceTests
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
         Services.Current.Clock.Move(TimeSpan.FromSeconds(2));
         run.Notice().OnContinueButton();
-        run.At<PostRaceRewardsScreen>();
+        run.CurrentScreen<PostRaceRewardsScreen>();
         Assert.False(Game.raceQueueManager.isInQueue);
-        run.PressOn(() => UIManager.instance.currentScreen is HomeScreen);
-        run.Until(() => Game.raceQueueManager.queuedMode == GameModes.Tournament);
+        run.ContinueUntil(() => UIManager.instance.currentScreen is HomeScreen);
+        run.RunUntil(() => Game.raceQueueManager.queuedMode == GameModes.Tournament);
     }
 
     /// <summary>The tournament calls while the notice is on screen.</summary>
@@ -138,9 +138,9 @@ public class TournamentRaceTests
         run.Restart();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
         Services.Current.Clock.Move(TimeSpan.FromSeconds(2));
-        run.Until(() => Game.raceQueueManager.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);
+        run.RunUntil(() => Game.raceQueueManager.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);
         Assert.False(Game.raceQueueManager.isInQueue);
         run.Notice().OnContinueButton();
-        run.Until(() => Game.raceQueueManager.queuedMode == GameModes.Tournament, 600);
+        run.RunUntil(() => Game.raceQueueManager.queuedMode == GameModes.Tournament, 600);
     }
 }

@@ -11,12 +11,12 @@ public class TrialRaceTests
     {
         using var run = new RaceRun();
         Film.GoToTrial(0);
-        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: SessionHUD });
+        run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: SessionHUD });
         var (film, stages) = (RaceRun.Game.tutorialManager.sessionTutorialController, SessionTutorialInstance.ReadFirstRace().Stages.Count);
         var places = new List<(int First, int Second)>();
         var last = new SimVector3[6];
         var stage = 0;
-        run.Until(() =>
+        run.RunUntil(() =>
         {
             if (UIManager.instance.currentScreen is FinishLineScreen) return true;
             if (!RaceRun.Session.isCircuitActive) return false;
@@ -89,29 +89,29 @@ public class TrialRaceTests
         var place = RaceRun.Game.player.playerChampionshipData;
         var joined = false;
         place.JoinChampionship(RaceRun.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionship), () => joined = true);
-        run.Until(() => joined);
+        run.RunUntil(() => joined);
         Film.GoToTrial(TutorialManager.RACE_1);
-        run.At<CircuitOverviewScreen>();
+        run.CurrentScreen<CircuitOverviewScreen>();
         RaceRun.Game.stateManager.OnContinueButton();
-        run.At<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
+        run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
         RaceRun.Game.stateManager.OnContinueButton();
-        run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
+        run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
         Assert.Equal(-1, RaceRun.Game.localSimManager.weatherCurve);
         Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
-        Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(RaceRun.Truth.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode), car.Orders!.GetFuelPerLap(car.EngineMode), .001f));
+        Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode), car.Orders!.GetFuelPerLap(car.EngineMode), .001f));
 
         // The race stands still while there is something to read, and doesn't make up for that afterwards.
         var tutorial = RaceRun.Game.tutorialManager;
         tutorial.SetNextTutorial(23);
         Assert.True(tutorial.TryShowTutorial());
-        var progress = RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered;
+        var progress = RaceRun.SimulatedRace.vehicleManager.vehicles[0].distanceCovered;
         for (var frame = 0; frame < 30; frame++) run.Frame();
-        Assert.Equal(progress, RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered);
+        Assert.Equal(progress, RaceRun.SimulatedRace.vehicleManager.vehicles[0].distanceCovered);
         tutorial.SetNextTutorial(1);
         tutorial.currentTutorial!.Hide();
-        run.Until(() => !tutorial.isRacePaused, 60);
+        run.RunUntil(() => !tutorial.isRacePaused, 60);
         run.Frame();
-        Assert.InRange(RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered - progress, 0, 60);
+        Assert.InRange(RaceRun.SimulatedRace.vehicleManager.vehicles[0].distanceCovered - progress, 0, 60);
 
         // Pit stops are taught later, but a car that has started on rain tyres can already be called in.
         tutorial.SetNextTutorial(unchecked((int)RadioMessagesManager.tutorialStepId));
@@ -123,7 +123,7 @@ public class TrialRaceTests
 
         // Drivers with worn tyres ask to come in, and the race waits for the answer, too. Nothing may cover the button for it.
         var waiting = 0;
-        run.Until(() =>
+        run.RunUntil(() =>
         {
             if (tutorial.tutorialHolder?.GetCurrentScreen()?.openDilemma is { } question && ++waiting > 10)
             {
@@ -136,14 +136,14 @@ public class TrialRaceTests
         var own = RaceRun.View.Cars.Where(car => car.IsPlayers).Select(car => car.Position).ToArray();
         var known = false;
         PostRaceRewards.WaitForRaceResults(() => known = true, () => Assert.Fail("The race was not judged."));
-        run.Until(() => known);
+        run.RunUntil(() => known);
         Assert.Equal((own[0], own[1]), (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
 
         // Sending the same result again doesn't count as a second race.
         PostRaceRewards.SendTutorialSimRaceResults();
         PostRaceResultState? state = null;
         BackendCalls.Send(server => server.PostRace_GetResultState(), reply => state = reply);
-        run.Until(() => state != null);
+        run.RunUntil(() => state != null);
         Assert.NotEqual((int)RaceResultState.HasResult, state!.State);
     }
 }

@@ -9,7 +9,7 @@ namespace Tests;
 /// <param name="later">How long after <see cref="RaceRun.FirstDay"/> both games begin.</param>
 public sealed class TwoGames(TimeSpan later = default) : IDisposable
 {
-    private const int MostFrames = 40_000;
+    private const int MaxFrames = 40_000;
 
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-two-").FullName;
     private readonly Barrier _frames = new(2);
@@ -26,11 +26,11 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
         /// <summary>Called after each frame of this game.</summary>
         public Action? EachFrame { get; set; }
 
-        public void Until(Func<bool> holds)
+        public void RunUntil(Func<bool> condition)
         {
-            for (var frame = 0; !holds(); frame++)
+            for (var frame = 0; !condition(); frame++)
             {
-                Assert.True(frame < MostFrames, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', Warnings)}");
+                Assert.True(frame < MaxFrames, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', Warnings)}");
                 Frame();
             }
         }
@@ -42,7 +42,7 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
             EachFrame?.Invoke();
         }
 
-        public void Screen(string name) => Until(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && ui.currentScreenName == name);
+        public void Screen(string name) => RunUntil(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && ui.currentScreenName == name);
     }
 
     /// <summary>The first game has the backend and the match server; the second joins it.</summary>
@@ -76,7 +76,7 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
                     }
                     player.Screen("HomeScreen");
                     Interlocked.Increment(ref _atHome);
-                    player.Until(() => Volatile.Read(ref _atHome) == 2);
+                    player.RunUntil(() => Volatile.Read(ref _atHome) == 2);
                     FilmClock.Start();
                     script(player);
                     Interlocked.Decrement(ref _unfinished);

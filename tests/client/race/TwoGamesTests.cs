@@ -15,22 +15,22 @@ public class TwoGamesTests
     [InlineData(GameModes.Event)]
     public void Two_games_and_their_server_agree_on_all_twenty_places_and_on_who_took_them(GameModes mode, bool isBad = false)
     {
-        FaultyNetwork? line = null;
+        FaultyNetwork? network = null;
         Match? match = null;
         var tables = new List<(int[] Cars, string[] Crews)>();
         var warnings = new List<string>();
-        using (var games = new TwoGames(mode == GameModes.Event ? RaceRun.UntilEvent(held => held.hasTeamSelect, RaceRun.FirstDay) : default))
+        using (var games = new TwoGames(mode == GameModes.Event ? RaceRun.UntilEvent(eventData => eventData.hasTeamSelect, RaceRun.FirstDay) : default))
             games.Play(() => Services.Current.ConfigureMatchServer = options =>
             {
-                if (isBad) line = new(options.Address);
-                return options with { Laps = 3, PublicName = line?.Address.ToString() };
+                if (isBad) network = new(options.Address);
+                return options with { Laps = 3, PublicName = network?.Address.ToString() };
             }, player =>
             {
                 var hub = Services.Current.EmbeddedMatchServer?.Hub;
                 player.EachFrame = () =>
                 {
                     if (hub == null) return;
-                    line?.Step(Engine.Clock.RealDelta);
+                    network?.Step(Engine.Clock.RealDelta);
                     match ??= hub.Matches.FirstOrDefault();
                 };
                 var (paid, ready) = (false, mode != GameModes.Event && hub == null);
@@ -38,14 +38,14 @@ public class TwoGamesTests
                     Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[hub != null ? 1 : 2], () => ready = true);
                 // A driver whom a computer team would have hired. In the other game, too, that team must race without him.
                 else if (hub != null) HireRival(() => ready = true);
-                player.Until(() => ready);
+                player.RunUntil(() => ready);
                 MultiplayerClient.instance.data.SetGameMode(mode);
                 Game.raceQueueManager.PayForRace(mode, () => paid = true);
-                player.Until(() => paid);
+                player.RunUntil(() => paid);
                 Game.player.playerChampionshipData.GoRacing();
                 Game.raceQueueManager.GoToRace();
-                player.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
-                player.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerPostRaceState));
+                player.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
+                player.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerPostRaceState));
                 player.Screen("RacePodiumScreen");
                 lock (tables)
                 {
@@ -53,7 +53,7 @@ public class TwoGamesTests
                     warnings.AddRange(player.Warnings);
                 }
             });
-        line?.Dispose();
+        network?.Dispose();
 
         Assert.Equal(2, match!.Plan.Teams.Count(team => !team.isBot));
         var places = match.Results!.Results.SelectMany((team, i) => new[] { (Place: team.D1Pos, Car: 2 * i), (Place: team.D2Pos, Car: 2 * i + 1) });
@@ -63,7 +63,7 @@ public class TwoGamesTests
         Assert.Equal(tables[0].Crews, tables[1].Crews);
         // Both teams began with the same two drivers, and one has changed one of them.
         Assert.Equal(mode == GameModes.Event ? 20 : 19, tables[0].Crews.Select(crew => crew.Split(',')[0]).Distinct().Count());
-        if (isBad) Assert.True(line!.Lost > 50);
+        if (isBad) Assert.True(network!.Lost > 50);
         // A game may have stood still because the machine was busy.
         else Assert.DoesNotContain(warnings, text => !text.StartsWith("The game stood still"));
     }
@@ -71,7 +71,7 @@ public class TwoGamesTests
     private static string Crew(RaceResultDriverEntry car) => $"{car.driverCard!.name}, {car.driver.lastName}, {car.teamFrontend.teamName}, "
         + $"{car.teamFrontend.GetLiveryData()!.ID} on {car.teamFrontend.GetLiveryData()!.VehicleID}";
 
-    private static void HireRival(Action done)
+    private static void HireRival(Action onDone)
     {
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
@@ -82,7 +82,7 @@ public class TwoGamesTests
         Game.userDataManager.RefreshPlayerDeck(false, _ =>
         {
             Game.player.team.driver1!.SetContractRaceCount(8);
-            done();
+            onDone();
         });
     }
 }

@@ -24,13 +24,13 @@ public class DialogTests : InterfaceTest
     [Fact]
     public void Whoever_is_called_to_his_race_while_he_is_paid_reads_no_news_there()
     {
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         var paid = Dialogs.GetDialog<DriverCompensationDialogBox>()!;
         SampleCareer.Show(paid);
         paid.OnContinueButton();
-        Assert.True(Until(() => WalletFigure.Of(Career.CurrencyType.Tokens).IsCounting));
+        Assert.True(RunUntil(() => WalletFigure.Of(Career.CurrencyType.Tokens).IsCounting));
         Dialogs.HideAll(false);
-        Seconds(1);
+        RunSeconds(1);
         Assert.Empty(Dialogs.openDialogs);
     }
 
@@ -64,10 +64,10 @@ public class DialogTests : InterfaceTest
     {
         GmaManager.ShowBannedStratEquippedPopup();
         Assert.True(Question.IsActive());
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
         Assert.False(Question.IsActive());
         GenericConfirmationDialogBox.ShowMessage("Race cancelled", "You have your fee back.", "OK");
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         Assert.True(Question.IsActive());
     }
 
@@ -106,15 +106,15 @@ public class DialogTests : InterfaceTest
     {
         var waiting = Dialogs.GetDialog<TalkingToPlayfabDialogBox>()!;
         FaultyBackend.Break(FaultyBackend.Trouble.Late, 2);
-        BackendCalls.Send(server => server.CustomEngine_MarkAsSeen(), _ => { }, waits: true);
+        BackendCalls.Send(server => server.CustomEngine_MarkAsSeen(), _ => { }, blocksInput: true);
         var isAsking = true;
         TalkingToPlayfabDialogBox.ShowWhile(() => isAsking);
         isAsking = false;
         PlayFabUtils.OnErrorCallback(new() { Message = "Full.", Endpoint = "Another" });
-        Seconds(.1f);
+        RunSeconds(.1f);
         Assert.True(waiting.IsActive());
         FaultyBackend.Repair();
-        Assert.True(Until(() => !waiting.IsActive()));
+        Assert.True(RunUntil(() => !waiting.IsActive()));
     }
 
     /// <summary>A lesson, for example, doesn't open on a page that has a dialog above it.</summary>
@@ -122,12 +122,12 @@ public class DialogTests : InterfaceTest
     public void Whoever_hears_that_something_is_done_finds_no_dialog_in_his_way()
     {
         var isHeld = new List<bool>();
-        PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => isHeld.Add(Dialogs.IsDialogOpen()), waits: true);
+        PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => isHeld.Add(Dialogs.IsDialogOpen()), blocksInput: true);
         Assert.True(Dialogs.IsDialogOpen());
-        Assert.True(Until(() => isHeld.Count == 1));
+        Assert.True(RunUntil(() => isHeld.Count == 1));
         Manager.ChangeScreen(UIScreenType.HireStaffScreen, () => isHeld.Add(Dialogs.IsDialogOpen()));
         Assert.True(Dialogs.IsDialogOpen());
-        Assert.True(Until(() => isHeld.Count == 2));
+        Assert.True(RunUntil(() => isHeld.Count == 2));
         Assert.DoesNotContain(true, isHeld);
     }
 
@@ -140,10 +140,10 @@ public class DialogTests : InterfaceTest
         FaultyBackend.Break(FaultyBackend.Trouble.Late, .06f);
         Question.Show(null, "No", () =>
         {
-            PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => Question.Show(null, "No", null, "Yes", "It has become dearer.", "Still?"), waits: waits);
+            PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => Question.Show(null, "No", null, "Yes", "It has become dearer.", "Still?"), blocksInput: waits);
         }, "Yes", "Sell the car?", "Sell?");
         Dialogs.OnContinueButton();
-        Assert.True(Until(() =>
+        Assert.True(RunUntil(() =>
         {
             wasSeen |= !Question.IsActive() && !Run.World.IsPictureHeld;
             return Question.IsActive();
@@ -165,7 +165,7 @@ public class DialogTests : InterfaceTest
     [Fact]
     public void The_screen_stays_hidden_until_the_last_dialog_closes()
     {
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
         static bool Seen() => Manager.currentScreen!.canvases.All(canvas => canvas.Enabled);
         var unlocks = Dialogs.GetDialog<UnlocksDialogBox>()!;
         (unlocks.hideScreenCanvases, Question.hideScreenCanvases) = (true, true);

@@ -14,25 +14,25 @@ public abstract class InterfaceTest : IDisposable
     protected static UIManager Manager => UIManager.instance;
     protected static UIDialogBoxManager Dialogs => Manager.dialogBoxManager;
 
-    protected void Seconds(float seconds) => Run.World.RunFrames((int)MathF.Round(seconds * 30));
-    protected bool Until(Func<bool> done) => Run.World.RunUntil(done, 300);
+    protected void RunSeconds(float seconds) => Run.World.RunFrames((int)MathF.Round(seconds * 30));
+    protected bool RunUntil(Func<bool> done) => Run.World.RunUntil(done, 300);
 
-    protected void Go(UIScreenType screen)
+    protected void OpenScreen(UIScreenType screen)
     {
         Manager.ChangeScreen(screen);
-        Assert.True(Until(() => Manager.currentScreen?.screenType == screen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen?.screenType == screen && !Manager.isChangingScreen));
     }
 
     /// <summary>Confirms the payment, if the game asks for that.</summary>
     protected static void ConfirmPrice() => (Dialogs.openDialogs.LastOrDefault() as FinanceDialogBox)?.OnContinueButton();
 
     /// <summary>Loads the player's cards as the next start would.</summary>
-    protected void ReadCardsAnew()
+    protected void ReloadCards()
     {
         var cards = Game.instance.inventoryManager;
         InventoryReply? stored = null;
         PlayFabUtils.SendRequest(new GetInventoryRequest(), reply => stored = reply);
-        Assert.True(Until(() => stored != null));
+        Assert.True(RunUntil(() => stored != null));
         cards.LoadInventoryData(stored!.Inventory, stored.VirtualCurrency);
         cards.ParseInventoryData();
     }

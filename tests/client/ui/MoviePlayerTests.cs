@@ -7,15 +7,15 @@ public class MoviePlayerTests : InterfaceTest
     {
         var ends = 0;
         MoviePlayer.instance.Play("intro", () => ends++, inLoop: true);
-        Seconds(5);
+        RunSeconds(5);
         Assert.True(ends == 1 && MoviePlayer.HasInstance);
         MoviePlayer.instance.Stop();
         Assert.False(MoviePlayer.HasInstance);
 
         MoviePlayer.instance.Play("intro", () => ends++);
-        Seconds(1);
+        RunSeconds(1);
         Assert.Equal(1, ends);
-        Seconds(1.5f);
+        RunSeconds(1.5f);
         Assert.True(ends == 2 && !MoviePlayer.HasInstance);
     }
 }

@@ -25,9 +25,9 @@ public class PageTests : InterfaceTest
     public void A_page_that_asks_as_it_opens_is_seen_with_the_answer()
     {
         Manager.ChangeScreen(UIScreenType.LeaderboardScreen);
-        Assert.True(Until(() => Manager.currentScreen is LeaderboardScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is LeaderboardScreen));
         Assert.True(Run.World.IsPictureHeld);
-        Assert.True(Until(() => !Run.World.IsPictureHeld));
+        Assert.True(RunUntil(() => !Run.World.IsPictureHeld));
         Assert.Equal(0, Services.Current.BackendCalls.Open);
     }
 
@@ -37,14 +37,14 @@ public class PageTests : InterfaceTest
         Game.instance.tournamentManager.SetupTournamentData(new() { Active = false });
         var (was, seen) = (false, false);
         Manager.ChangeScreen(UIScreenType.MastersEventScreen);
-        Assert.True(Until(() =>
+        Assert.True(RunUntil(() =>
         {
             var isThere = Manager.currentScreen is MastersEventScreen;
             (was, seen) = (was || isThere, seen || isThere && !Run.World.IsPictureHeld);
             return Manager.currentScreen is MastersStoreScreen;
         }));
         Assert.Equal((true, false), (was, seen));
-        Assert.True(Until(() => !Run.World.IsPictureHeld));
+        Assert.True(RunUntil(() => !Run.World.IsPictureHeld));
     }
 
     /// <summary>A page can be drawn anew at any time, even at the moment when everything that it shows has ended.</summary>
@@ -86,7 +86,7 @@ public class PageTests : InterfaceTest
 
         List<(string Path, string Text, Vector2 At)> Places()
         {
-            Seconds(2);
+            RunSeconds(2);
             // When a countdown's digits change, the label beside it moves. So labels are only compared if the texts beside them are the same.
             return [.. Manager.currentScreen!.Node.Below<Label>(alsoInactive: false).Where(label => Run.World.IsInSight(label.Node))
                 .Select(label => (ScreenInspector.PathOf(label.Node), string.Join(' ', label.Node.Parent!.Below<Label>(alsoInactive: false).Select(beside => beside.Text)), label.Node.Rect.ScreenPosition))];
@@ -123,7 +123,7 @@ public class PageTests : InterfaceTest
 
         void Stays()
         {
-            Seconds(1);
+            RunSeconds(1);
             Assert.Null(Invariants.Blinks(Manager.currentScreen!));
         }
     }
@@ -144,12 +144,12 @@ public class PageTests : InterfaceTest
             var page = Manager.currentScreen!;
             Change(more = -more);
             page.Refresh();
-            Seconds(3);
+            RunSeconds(3);
             var told = Invariants.Look(page);
             page.OnExit();
             page.OnEnter();
             page.Refresh();
-            Seconds(3);
+            RunSeconds(3);
             Assert.Equal(told, Invariants.Look(page));
         }
 

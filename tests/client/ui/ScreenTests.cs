@@ -8,7 +8,7 @@ public class ScreenTests : InterfaceTest
         var before = Manager.screens.Count;
         var done = false;
         Manager.LoadScreenSet(UIScreenSet.Type.Frontend, () => done = true);
-        Assert.True(Until(() => done));
+        Assert.True(RunUntil(() => done));
         Assert.Equal(7, Manager.screens.Count - before);
         Assert.Equal(1, Manager.GetLoadingProgressNormalised01());
         Assert.False(Manager.isLoadingScreens);
@@ -17,46 +17,46 @@ public class ScreenTests : InterfaceTest
     [Fact]
     public void Back_and_forward_retrace_the_way()
     {
-        Go(UIScreenType.HomeScreen);
-        Go(UIScreenType.ScoutingScreen);
-        Go(UIScreenType.GarageScreen);
+        OpenScreen(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.GarageScreen);
         Assert.Equal((2, 0), (Manager.backStackLength, Manager.forwardStackLength));
 
         Manager.OnBackButton();
-        Assert.True(Until(() => Manager.currentScreen is ScoutingScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is ScoutingScreen));
         Assert.Equal((1, 1), (Manager.backStackLength, Manager.forwardStackLength));
         Assert.Equal("GarageScreen", Manager.previousScreenName);
 
         Manager.OnForwardButton();
-        Assert.True(Until(() => Manager.currentScreen is GarageScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is GarageScreen));
         Assert.Equal((2, 0), (Manager.backStackLength, Manager.forwardStackLength));
     }
 
     [Fact]
     public void A_change_waits_for_the_first_half_of_a_fade()
     {
-        Go(UIScreenType.ScoutingScreen);
-        Go(UIScreenType.GarageScreen);
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.GarageScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         Manager.ChangeScreenFull(UIScreenType.ScoutingScreen, UIManager.ScreenTransition.Fade, 1);
-        Seconds(.3f);
+        RunSeconds(.3f);
         Manager.ChangeScreen(UIScreenType.GarageScreen);
         Assert.Contains(Lines, line => line.Text.Contains("during screen Fade"));
-        Seconds(.4f);
+        RunSeconds(.4f);
         Assert.IsType<ScoutingScreen>(Manager.currentScreen);
         Manager.ChangeScreen(UIScreenType.GarageScreen);
-        Assert.True(Until(() => Manager.currentScreen is GarageScreen));
+        Assert.True(RunUntil(() => Manager.currentScreen is GarageScreen));
     }
 
     [Fact]
     public void What_was_asked_for_last_stands_whatever_loads_longer()
     {
-        Go(UIScreenType.GarageScreen);
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.GarageScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         var reached = "";
         Manager.ChangeScreenFull(UIScreenType.PartsDecayScreen, UIManager.ScreenTransition.Fade, .5f);
         Manager.ChangeScreenFull(UIScreenType.GarageScreen, UIManager.ScreenTransition.Fade, .5f, inScreenChangingAction: () => reached = Manager.currentScreenName);
-        Seconds(3);
+        RunSeconds(3);
         Assert.Equal(("GarageScreen", "GarageScreen"), (reached, Manager.currentScreenName));
         Assert.False(Manager.isChangingScreen);
     }
@@ -65,37 +65,37 @@ public class ScreenTests : InterfaceTest
     public void A_press_hurries_the_change_that_runs_and_not_the_next_one()
     {
         Manager.ChangeScreenFull(UIScreenType.ScoutingScreen, UIManager.ScreenTransition.Fade, 3);
-        Seconds(.1f);
+        RunSeconds(.1f);
         Run.World.Click(640, 5);
-        Seconds(1);
+        RunSeconds(1);
         Assert.False(Manager.isScreenFadeActive);
         Manager.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, 1);
-        Seconds(.5f);
+        RunSeconds(.5f);
         Assert.True(Manager.isScreenFadeActive);
     }
 
     [Fact]
     public void A_screen_that_does_not_exist_leaves_everything_as_it_was()
     {
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         var touched = false;
         Manager.ChangeScreen(UIScreenType.None, () => touched = true);
         Manager.ChangeScreen((UIScreenType)9999, () => touched = true);
-        Seconds(2);
+        RunSeconds(2);
         Assert.False(touched);
         Assert.False(Manager.isChangingScreen);
         Assert.Equal("HomeScreen", Manager.currentScreenName);
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
     }
 
     [Fact]
     public void A_wipe_ends_on_the_new_screen()
     {
-        Go(UIScreenType.HomeScreen);
+        OpenScreen(UIScreenType.HomeScreen);
         foreach (var screen in new[] { UIScreenType.ScoutingScreen, UIScreenType.GarageScreen, UIScreenType.HomeScreen })
         {
             Manager.ChangeScreenFull(screen, UIManager.ScreenTransition.Wipe, 1);
-            Assert.True(Until(() => Manager.currentScreen?.screenType == screen && !Manager.isScreenFadeActive));
+            Assert.True(RunUntil(() => Manager.currentScreen?.screenType == screen && !Manager.isScreenFadeActive));
         }
     }
 }

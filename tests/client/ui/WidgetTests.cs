@@ -43,7 +43,7 @@ public class WidgetTests : InterfaceTest
     [Theory, InlineData(true), InlineData(false)]
     public void A_reward_runs_out_while_the_wallet_counts_up_and_whoever_waits_hears_of_it_then(bool hasCell)
     {
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
         Dialogs.topBar.Show(hideBackground: false);
         var (before, shownAtEnd) = (Tokens.Shown, 0);
         UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
@@ -62,9 +62,9 @@ public class WidgetTests : InterfaceTest
             amount = pop.currencyAmount;
             pop.PopParticles(OnPaid);
         }
-        Assert.True(Until(() => Tokens.Shown > before + 100));
+        Assert.True(RunUntil(() => Tokens.Shown > before + 100));
         Assert.InRange(int.Parse(amount.VisibleText.Trim(' ', '+')), 1, 450);
-        Assert.True(Until(() => shownAtEnd > 0));
+        Assert.True(RunUntil(() => shownAtEnd > 0));
         Assert.Equal((before + 500, before + 500), (shownAtEnd, ShownOverDialogs));
 
         void OnPaid() => shownAtEnd = ShownOnPage;
@@ -73,15 +73,15 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void The_bar_shows_what_the_wallet_holds_however_it_came_there()
     {
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
         UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
-        Assert.True(Until(IsRight));
+        Assert.True(RunUntil(IsRight));
 
         // Tokens that the bar already shows aren't added again.
         Collect(70);
-        Seconds(1);
+        RunSeconds(1);
         Assert.True(ShownOnPage < UIGame.Current.Balance(CurrencyType.Tokens));
-        Assert.True(Until(() => !Tokens.IsCounting));
+        Assert.True(RunUntil(() => !Tokens.IsCounting));
         Assert.True(IsRight());
 
         static bool IsRight() => ShownOnPage == UIGame.Current.Balance(CurrencyType.Tokens);
@@ -90,10 +90,10 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void What_stands_beside_a_longer_sum_slides_aside_and_is_there_already_when_the_wallet_opens()
     {
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
         var dialog = Dialogs.GetDialog<TokensDialogBox>()!;
         dialog.Show();
-        Seconds(1);
+        RunSeconds(1);
         UIGame.Current.Wallet[CurrencyType.Tokens] += 12_000;
         var way = Places(20);
         Assert.Equal(way.OrderDescending(), way);
@@ -101,7 +101,7 @@ public class WidgetTests : InterfaceTest
 
         dialog.Hide();
         UIGame.Current.Wallet[CurrencyType.Tokens] += 12_000_000;
-        Seconds(1);
+        RunSeconds(1);
         dialog.Show();
         Assert.Single(Places(20).Distinct());
 
@@ -115,11 +115,11 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void Whoever_is_put_to_work_is_counted_off_from_the_free_staff()
     {
-        Go(UIScreenType.PartDesignSelectionScreen);
+        OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var bar = Dialogs.topBar;
         var (free, busy) = (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff);
         Pay(new() { staff = 5 });
-        Seconds(1.2f);
+        RunSeconds(1.2f);
         Assert.InRange(int.Parse(bar.staffWidget.amountText.VisibleText), free - 5, free - 1);
         Assert.InRange(int.Parse(bar.staffWidget.busyText.VisibleText), busy + 1, busy + 5);
     }
@@ -127,9 +127,9 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void The_bar_shows_who_is_free_also_when_work_ends_on_the_open_page()
     {
-        Go(UIScreenType.HQProjectsScreen);
+        OpenScreen(UIScreenType.HQProjectsScreen);
         (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff) = (31, 9);
-        Assert.True(Until(() => (Bar.staffWidget.amountText.VisibleText, Bar.staffWidget.busyText.VisibleText) == ("31", "9")));
+        Assert.True(RunUntil(() => (Bar.staffWidget.amountText.VisibleText, Bar.staffWidget.busyText.VisibleText) == ("31", "9")));
     }
 
     [Fact]
@@ -137,9 +137,9 @@ public class WidgetTests : InterfaceTest
     {
         var label = Put<UIEditDeckDriverStatBar>().changeLabel;
         label.Node.Add<UITextCountdown>().Set(Services.Current.Clock.UtcNow.AddMinutes(9.5), UITextCountdown.TextUpdateRate.Minutes);
-        Seconds(1);
+        RunSeconds(1);
         var before = label.Text;
-        Seconds(2);
+        RunSeconds(2);
         Assert.NotEqual(before, label.Text);
     }
 
@@ -148,7 +148,7 @@ public class WidgetTests : InterfaceTest
     {
         var skill = Put<UIEditDeckDriverStatBar>();
         skill.SetupDriverStat(104, DriverBalanceData.DriverStats.Race);
-        Seconds(1);
+        RunSeconds(1);
         Assert.Equal(("104", 1f), (skill.statValue.VisibleText, skill.slider.Value));
     }
 
@@ -168,13 +168,13 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void New_engines_come_one_after_the_other_and_the_last_leads_to_all()
     {
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
         var news = Dialogs.GetDialog<EngineUnlockedDialogBox>()!;
         Assert.True(news.Show(3));
         var first = news.upgradeEngineWidget.Data;
         Assert.False(news.gotoEngineScreenButton.Node.ActiveSelf);
         news.OnContinueButton();
-        Seconds(.5f);
+        RunSeconds(.5f);
         Assert.True(news.IsActive() && news.gotoEngineScreenButton.Node.ActiveSelf && Dialogs.openDialogs.Contains(news));
         Assert.NotEqual(first, news.upgradeEngineWidget.Data);
         news.OnContinueButton();
@@ -184,37 +184,37 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void What_is_still_to_be_collected_stands_in_no_wallet_before()
     {
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
         Dialogs.GetDialog<TokensDialogBox>()!.Show();
         var before = UIGame.Current.Balance(CurrencyType.Tokens);
         TalkingToPlayfabDialogBox.ShowWhile(() => !Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.IsActive());
         UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(new());
-        Seconds(1);
+        RunSeconds(1);
         Assert.Equal(before, ShownOverDialogs);
     }
 
     [Fact]
     public void A_dialog_that_opens_while_the_wallet_counts_lets_it_go_on()
     {
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
         var before = ShownOnPage;
         Win(500);
-        Seconds(.3f);
+        RunSeconds(.3f);
         Dialogs.GetDialog<TokensDialogBox>()!.Show();
         Run.World.RunFrames(1);
         Assert.InRange(ShownOverDialogs, before, before + 400);
-        Seconds(2);
+        RunSeconds(2);
         Assert.Equal(before + 500, ShownOverDialogs);
     }
 
     [Fact]
     public void What_a_dialog_pays_while_the_wallet_still_counts_is_counted_on_top()
     {
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
         var before = ShownOnPage;
         Win(500);
-        Seconds(1);
+        RunSeconds(1);
         Dialogs.GetDialog<TokensDialogBox>()!.Show();
         Win(100);
         var sums = Sums(60);
@@ -225,10 +225,10 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void A_price_is_counted_off_beside_what_still_comes_in()
     {
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
         var before = Tokens.Shown;
         Win(500);
-        Seconds(.9f);
+        RunSeconds(.9f);
         Pay(new() { tokens = 30 });
         var sums = Sums(90);
         Assert.InRange(sums.Max(), before + 471, before + 500);
@@ -244,9 +244,9 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void One_payout_does_not_hold_up_the_other()
     {
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
         Win(500);
-        Seconds(.9f);
+        RunSeconds(.9f);
         var before = Tokens.Shown;
         UIGame.Current.Wallet[CurrencyType.Tokens] += 100;
         Send(100);
@@ -256,11 +256,11 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void A_payout_calls_back_when_nothing_flies_or_its_dialog_closes()
     {
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
         var (pop, calls) = (Put<UICurrencyPopWidget>(), 0);
         pop.Setup(CurrencyType.ResearchPoints, 3);
         pop.PopParticles(() => calls++);
-        Assert.True(Until(() => calls == 1));
+        Assert.True(RunUntil(() => calls == 1));
         pop.Setup(CurrencyType.Money, 40);
         pop.PopParticles(() => calls++);
         pop.Node.SetActive(false);
@@ -296,7 +296,7 @@ public class WidgetTests : InterfaceTest
     public void Words_that_are_too_long_for_a_button_shrink_no_further_than_they_must()
     {
         var words = Put<NarrowButton>().button.Label;
-        Seconds(1);
+        RunSeconds(1);
         Assert.InRange(words.Style.Size, 12, TextStyles.Button.Size - 2);
         Assert.False(words.Truncated);
         words.Style = words.Style with { Size = words.Style.Size + 2 };
@@ -328,7 +328,7 @@ public class WidgetTests : InterfaceTest
     {
         var bar = Put<UIFrontendStatBar>();
         bar.Setup(120, 0, 100, false, stat);
-        Seconds(1.5f);
+        RunSeconds(1.5f);
         Assert.Equal(text, bar.statValue.Text);
     }
 
@@ -367,7 +367,7 @@ public class WidgetTests : InterfaceTest
     public void Names_of_other_players_are_never_read_as_markup()
     {
         LeaderboardPanel.Rows = _ => [new LeaderboardTableEntry(0, "<size=99>", default, 10, false)];
-        Go(UIScreenType.LeaderboardScreen);
+        OpenScreen(UIScreenType.LeaderboardScreen);
         Assert.Contains("<size=99>", Manager.currentScreen!.Node.Below<Label>().Select(label => label.VisibleText));
 
         var engine = Put<UIEngineInfoWidget>();
@@ -378,10 +378,10 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void A_long_list_keeps_few_rows_and_rests()
     {
-        Go(UIScreenType.ScoutingScreen);
+        OpenScreen(UIScreenType.ScoutingScreen);
         var screen = (ScoutingScreen)Manager.currentScreen!;
         screen.allToggle.On = true;
-        Seconds(1);
+        RunSeconds(1);
         Assert.InRange(screen.Node.Below<UIDriverSearchEntry>().Count, 7, 20);
 
         var before = GC.GetAllocatedBytesForCurrentThread();

@@ -79,7 +79,7 @@ public sealed class FieldCommand : ISimCommand
         var races = arguments.Number("races", 24);
         var ahead = arguments.Number("ahead", 0);
         arguments.RequireAllRead();
-        FieldTrial.Run(races, ahead);
+        FieldStrengthTest.Run(races, ahead);
         return 0;
     }
 }

@@ -9,25 +9,25 @@ public sealed partial class CareerRun
 {
     private const int TournamentRaces = 2, EventRacesADay = 2;
 
-    private void TakePresents()
+    private void CollectRewards()
     {
-        Try(server => server.Retention_ClaimFreeReward());
-        if (Must(server => server.DailyLogin_CheckStatus()) is { readyToClaim: true } daily)
-            Try(server => server.DailyLogin_Claim(new() { dayIndex = daily.currentDailyIndex }));
+        TryCall(server => server.Retention_ClaimFreeReward());
+        if (CallGranted(server => server.DailyLogin_CheckStatus()) is { readyToClaim: true } daily)
+            TryCall(server => server.DailyLogin_Claim(new() { dayIndex = daily.currentDailyIndex }));
     }
 
     /// <summary>Once a day: what the boards pay, and the levels of the pass.</summary>
     private void CollectPrizes()
     {
-        if (Must(server => server.Season_GetResults(new())).RewardsToCollect == EndSeasonRewardsStatus.Available)
-            Must(server => server.Season_CollectRewards(new()));
-        if (Must(server => server.Tournament_GetResults()) is { RewardsToCollect: EndSeasonRewardsStatus.Available } tournament)
+        if (CallGranted(server => server.Season_GetResults(new())).RewardsToCollect == EndSeasonRewardsStatus.Available)
+            CallGranted(server => server.Season_CollectRewards(new()));
+        if (CallGranted(server => server.Tournament_GetResults()) is { RewardsToCollect: EndSeasonRewardsStatus.Available } tournament)
         {
             Pace.Tournaments.Add(BoardPlaces.Percentage(tournament.PlayerTournamentPosition, tournament.TournamentPlayerCount));
-            Must(server => server.Tournament_CollectRewards(new()));
+            CallGranted(server => server.Tournament_CollectRewards(new()));
         }
 
-        Try(server => server.Event_CollectRewards());
+        TryCall(server => server.Event_CollectRewards());
         Refresh();
         SpendStars();
         var pass = _backend.Server.TitleData.SeasonPass(Calendar.DayIndex(_clock.UtcNow)).data;
@@ -47,22 +47,22 @@ public sealed partial class CareerRun
 
     /// <returns>Null while there is no tournament race for this player.</returns>
     private RewardsResult? RaceInTournament() =>
-        Place.Series < _content.Numbers["TournamentUnlockTier"] || !TournamentClock.At(_clock.UtcNow).Active
+        CareerProgress.Series < _content.Numbers["TournamentUnlockTier"] || !TournamentClock.At(_clock.UtcNow).Active
             ? null : RaceInMatch(GameModes.Tournament);
 
     /// <summary>Comes on top of the day's races, because most people go there for something else than the ladder.</summary>
     private void RaceInEvent()
     {
-        if (EventFunctions.Running(_backend.Server) is not { } held || Place.Series < EventClock.FirstSeries) return;
-        if (held.hasTeamSelect) Must(server => server.Event_SelectTeam(new() { teamIndex = _luck.Next(held.teamIds.Length) }));
-        if (RaceInMatch(GameModes.Event) is { } result) Pace.Events[(result.EventNumber, held.name)] = result.TotalPoints;
+        if (EventFunctions.Running(_backend.Server) is not { } eventData || CareerProgress.Series < EventClock.FirstSeries) return;
+        if (eventData.hasTeamSelect) CallGranted(server => server.Event_SelectTeam(new() { teamIndex = _random.Next(eventData.teamIds.Length) }));
+        if (RaceInMatch(GameModes.Event) is { } result) Pace.Events[(result.EventNumber, eventData.name)] = result.TotalPoints;
         _clock.Move(TimeSpan.FromMinutes(5));
     }
 
     /// <summary>Buys the most expensive things that the stars are enough for.</summary>
     private void SpendStars()
     {
-        foreach (var item in Ask(new GetStoreItemsRequest(ShopRules.EventStore)).Store.OrderByDescending(item => item.VirtualCurrencyPrices["EC"]))
+        foreach (var item in SendRequest(new GetStoreItemsRequest(ShopRules.EventStore)).Store.OrderByDescending(item => item.VirtualCurrencyPrices["EC"]))
             while (Buy(item, ShopRules.EventStore)) { }
     }
 
@@ -71,16 +71,16 @@ public sealed partial class CareerRun
         Refresh();
         ObeyBans();
         var entry = new RequestPayForRace { GameMode = (int)mode };
-        if (!Try(server => server.Championship_PayForRace(entry))) return null;
-        Must(server => server.Championship_GoRacing(new() { GameMode = entry.GameMode }));
-        var desk = _backend.Server.Matches;
-        var match = desk.Open("sim", $"{Guid.NewGuid():N}", desk.GetWish(_id, mode)!, [_id]);
+        if (!TryCall(server => server.Championship_PayForRace(entry))) return null;
+        CallGranted(server => server.Championship_GoRacing(new() { GameMode = entry.GameMode }));
+        var matches = _backend.Server.Matches;
+        var match = matches.Open("sim", $"{Guid.NewGuid():N}", matches.GetCriteria(_id, mode)!, [_id]);
         var decks = Drive(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.Decks));
         // There is no player who could call the cars in, so the computer does it for all teams.
         foreach (var deck in decks) deck.B = true;
         match.Decks = Json.Write(decks);
-        desk.Store(match, SimulatedRace.Run(match, desk.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));
+        matches.Store(match, SimulatedRace.Run(match, matches.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));
         Count($"{mode} race");
-        return Must(server => server.PostRace_ProcessResults()).RewardsResult;
+        return CallGranted(server => server.PostRace_ProcessResults()).RewardsResult;
     }
 }

@@ -9,15 +9,15 @@ public sealed partial class CareerRun
     private const int KeptTokens = 10;
 
     /// <summary>Once a day: collects what the membership pays, buys the deals and materials at half price, and renews the membership.</summary>
-    private void VisitShop(PlayerChampionshipData place)
+    private void VisitShop(PlayerChampionshipData progress)
     {
-        Try(server => server.VIP_CollectReward());
+        TryCall(server => server.VIP_CollectReward());
         Refresh();
-        foreach (var deal in Must(server => server.Store_GetDailyDeals())) Buy(deal.ItemID, deal.StoreID);
-        var championship = _content.Championship(place.Championship)!.IDString;
+        foreach (var deal in CallGranted(server => server.Store_GetDailyDeals())) Buy(deal.ItemID, deal.StoreID);
+        var championship = _content.Championship(progress.Championship)!.IDString;
         var offers = _backend.Server.TitleData.MaterialOffers(Calendar.DayIndex(_clock.UtcNow)).DevItems.GetValueOrDefault(championship) ?? [];
         for (var i = 0; i + 1 < offers.Length; i += 2)
-            if (_balances["PT"] > 2 * KeptTokens && Try(server => server.DevItems_PurchaseDevItem(new() { DevItem = offers[i], Amount = offers[i + 1] }))) Refresh();
+            if (_balances["PT"] > 2 * KeptTokens && TryCall(server => server.DevItems_PurchaseDevItem(new() { DevItem = offers[i], Amount = offers[i + 1] }))) Refresh();
         if (!_items.Exists(item => item.ItemId.StartsWith("viptoken") && item.Expiration > _clock.UtcNow))
         {
             Buy("viptoken", ShopRules.DefaultStore);
@@ -35,14 +35,14 @@ public sealed partial class CareerRun
             .Where(item => item.Details.B?.PT > 0 && item.Prices.ContainsKey("MN") && item.Details.IsAvailableForRank(series)).MaxBy(item => item.Prices["MN"])!;
         while (CanSpare(pack.Prices["MN"] + Plenty * Win))
         {
-            Ask(new PurchaseItemRequest(pack.ItemId, "MN", pack.Prices["MN"]));
+            SendRequest(new PurchaseItemRequest(pack.ItemId, "MN", pack.Prices["MN"]));
             Count("tokens for money");
         }
     }
 
     private void Buy(string id, string store)
     {
-        if (Ask(new GetStoreItemsRequest(store)).Store.Find(item => item.ItemId == id) is { } item) Buy(item, store);
+        if (SendRequest(new GetStoreItemsRequest(store)).Store.Find(item => item.ItemId == id) is { } item) Buy(item, store);
     }
 
     private bool Buy(StoreItem item, string store)

@@ -10,23 +10,23 @@ public sealed partial class CareerRun
     private void LookAfterTeam()
     {
         Refresh();
-        var place = Place;
-        if (_player.Collects) TakePresents();
-        if (Must(server => server.Player_LoggedIn(new() { language = "English" })).Races < 1)
+        var progress = CareerProgress;
+        if (_player.Collects) CollectRewards();
+        if (CallGranted(server => server.Player_LoggedIn(new() { language = "English" })).Races < 1)
         {
-            Must(server => server.Dilemmas_GetDilemma());
-            Must(server => server.Dilemmas_SelectOutcome(new()));
+            CallGranted(server => server.Dilemmas_GetDilemma());
+            CallGranted(server => server.Dilemmas_SelectOutcome(new()));
         }
         Contracts();
-        if (place.Series >= 1) Headquarters();
-        if (place.Series >= 2) Sponsors();
+        if (progress.Series >= 1) Headquarters();
+        if (progress.Series >= 2) Sponsors();
         // For the same materials an engine of one's own gains more than the departments' last levels.
-        if (_content.Series(place.Series)!.EndGame) OwnEngine();
-        if (IsWise) Parts(place);
+        if (_content.Series(progress.Series)!.EndGame) OwnEngine();
+        if (IsWise) Parts(progress);
         if (IsWise) Levels();
         if (IsWise) Engines();
         Looks();
-        SpareMoneyForTokens(place.Series);
+        SpareMoneyForTokens(progress.Series);
     }
 
     /// <summary>
@@ -49,12 +49,12 @@ public sealed partial class CareerRun
             }).Where(choice => choice.Gain > 0).ToArray();
         if (choices.Length == 0 || !IsWise) return;
         var best = choices.MaxBy(choice => choice.Gain);
-        if (Try(server => server.Parts_EngineerImprovePart(new() { PartId = (int)best.Part.partType, CarIndex = best.Car, IsPerformance = best.Speed }))) Count("repair");
+        if (TryCall(server => server.Parts_EngineerImprovePart(new() { PartId = (int)best.Part.partType, CarIndex = best.Car, IsPerformance = best.Speed }))) Count("repair");
     }
 
-    private bool IsWise => _luck.Next() < _player.Wisdom;
+    private bool IsWise => _random.Next() < _player.Wisdom;
 
-    private const int Patience = 20;
+    private const int Timeout = 20;
 
     /// <summary>
     /// Gets both cars a driver with a contract. The game lets nobody race
@@ -67,8 +67,8 @@ public sealed partial class CareerRun
             Refresh();
             var empty = Array.Find(Deck.Drivers, seat => !DriverRules.IsUnderContract(CardOf(seat.ItemId)))?.ItemId;
             if (empty == null) return;
-            if (attempt == Patience) throw new InvalidOperationException($"Nobody drives in the place of {empty} for {_balances["MN"]} and {_balances["PT"]} tokens.");
-            if (Try(server => server.Driver_RenewContract(new() { DriverID = empty }))) continue;
+            if (attempt == Timeout) throw new InvalidOperationException($"Nobody drives in the place of {empty} for {_balances["MN"]} and {_balances["PT"]} tokens.");
+            if (TryCall(server => server.Driver_RenewContract(new() { DriverID = empty }))) continue;
             Sign(empty, empty);
             Refresh();
             if (DriverRules.IsUnderContract(CardOf(empty))) continue;
@@ -86,7 +86,7 @@ public sealed partial class CareerRun
         foreach (var seat in Deck.Drivers)
         {
             if (CardOf(seat.ItemId).ContractRaceCount > 1) continue;
-            if (!Try(server => server.Driver_RenewContract(new() { DriverID = seat.ItemId })))
+            if (!TryCall(server => server.Driver_RenewContract(new() { DriverID = seat.ItemId })))
                 Sign(seat.ItemId, seat.ItemId);
         }
 
@@ -104,13 +104,13 @@ public sealed partial class CareerRun
 
     private void Sign(string driver, string leaving)
     {
-        if (!Try(server => server.Driver_ResetContract(new() { DriverID = driver }))) return;
+        if (!TryCall(server => server.Driver_ResetContract(new() { DriverID = driver }))) return;
         for (var pay = 2; pay <= 4; pay++)
         {
             var length = pay == 4 ? 0 : 2;
             var reply = Call(server => server.Driver_OfferContract(new() { DriverID = driver, Option0 = 1, Option1 = pay, Option3 = length }));
             if (reply?.driverContract.Success != true) continue;
-            if (!Try(server => server.Driver_HireDriver(new() { DriverID = driver, DriverToReplaceID = leaving }))) return;
+            if (!TryCall(server => server.Driver_HireDriver(new() { DriverID = driver, DriverToReplaceID = leaving }))) return;
             Refresh();
             Submit(Deck);
             Count("signing");
@@ -121,7 +121,7 @@ public sealed partial class CareerRun
     private void Submit(TeamSerialized deck)
     {
         deck.RefreshCachedIds();
-        Must(server => server.Team_SubmitTeam(new() { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache }));
+        CallGranted(server => server.Team_SubmitTeam(new() { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache }));
     }
 
     /// <summary>A car with a banned strategy can't enter a race.</summary>
@@ -138,12 +138,12 @@ public sealed partial class CareerRun
     private void Headquarters()
     {
         var profiles = Enumerable.Range(0, 6).Select(i => new EngineerCreationData { FirstName = "Kim", LastName = $"Vale {i}", Age = 40 }).ToArray();
-        var headquarters = Must(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = Json.Write(profiles) })).HQData!;
+        var headquarters = CallGranted(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = Json.Write(profiles) })).HQData!;
         Engineer(headquarters);
-        if (CanSpare(_content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeCost) && IsWise) Try(server => server.HQ_UpgradeHQLevel());
-        if (CanSpare(_content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost) && IsWise) Try(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
+        if (CanSpare(_content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeCost) && IsWise) TryCall(server => server.HQ_UpgradeHQLevel());
+        if (CanSpare(_content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost) && IsWise) TryCall(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
         if (headquarters.ProjectInProgress == null && NextProject(headquarters) is { } next && CanSpare(next.cost) && IsWise
-            && Try(server => server.Projects_StartProject(new() { ProjectID = next.id }))) Count("project");
+            && TryCall(server => server.Projects_StartProject(new() { ProjectID = next.id }))) Count("project");
     }
 
     /// <summary>
@@ -156,10 +156,10 @@ public sealed partial class CareerRun
         var slots = Enumerable.Range(0, headquarters.Applicants.Length).Where(slot => headquarters.Applicants[slot] != null)
             .OrderByDescending(slot => headquarters.Applicants[slot]!.ovr).ToArray();
         if (slots.Length > 0 && headquarters.Applicants[slots[0]]!.ovr > own.ovr + 4 && CanSpare(0) && IsWise
-            && Try(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slots[0] }))) return;
-        if (own.contractRaces >= 2 || Try(server => server.Engineer_RenewEngineer())) return;
+            && TryCall(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slots[0] }))) return;
+        if (own.contractRaces >= 2 || TryCall(server => server.Engineer_RenewEngineer())) return;
         foreach (var slot in slots)
-            if (Try(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot }))) return;
+            if (TryCall(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot }))) return;
     }
 
     /// <summary>Whether the player can spare this much money. Two wins' worth has to stay for parts and drivers.</summary>
@@ -169,39 +169,39 @@ public sealed partial class CareerRun
         return _balances["MN"] >= price + 2 * Win;
     }
 
-    private int Win => _content.WinAt(Place);
+    private int Win => _content.WinAt(CareerProgress);
 
     private void Sponsors()
     {
         Refresh();
         var sponsor = Read<SponsorPlayerData>("PlayerSponsorData");
-        if (sponsor.state == SponsorState.Choosing && Try(server => server.Sponsor_GetOptions()))
-            Try(server => server.Sponsor_SelectOption(new()));
+        if (sponsor.state == SponsorState.Choosing && TryCall(server => server.Sponsor_GetOptions()))
+            TryCall(server => server.Sponsor_SelectOption(new()));
         else if (sponsor.state == SponsorState.InProgress && sponsor.raceComplete
-            && sponsor.endTime <= Calendar.Milliseconds(_clock.UtcNow)) Must(server => server.Sponsor_Collect(new()));
+            && sponsor.endTime <= Calendar.Milliseconds(_clock.UtcNow)) CallGranted(server => server.Sponsor_Collect(new()));
     }
 
-    private void Parts(PlayerChampionshipData place)
+    private void Parts(PlayerChampionshipData progress)
     {
         Refresh();
         var parts = Read<PartsData>("Parts");
         for (var type = 0; type < 3; type++)
         {
-            if (!PartsRules.IsOpen(_content, (PartType)type, place.Series)) continue;
+            if (!PartsRules.IsOpen(_content, (PartType)type, progress.Series)) continue;
             if (parts.Building[type] is { } building)
             {
                 if (building.EndTime > Calendar.Milliseconds(_clock.UtcNow)) continue;
                 var weaker = parts.CarParts.Car1[type].performance <= parts.CarParts.Car2[type].performance ? 0 : 1;
-                Must(server => server.Parts_FitPart(new() { Part = building.Part, CarIndex = weaker }));
+                CallGranted(server => server.Parts_FitPart(new() { Part = building.Part, CarIndex = weaker }));
                 Count("part");
                 continue;
             }
             var materials = Materials;
             var department = parts.PartBuilder[type];
             while (_content.Parts.GetPartBalanceData((PartType)type, department.Level + 1) is { } next
-                && place.IsUnlocked(_content, next.UnlockSeries, (int)next.UnlockClass)
+                && progress.IsUnlocked(_content, next.UnlockSeries, (int)next.UnlockClass)
                 && CanBuyMissing(next.DevItemCost, materials)
-                    && Try(server => server.Parts_LevelUpPart(new() { PartId = type, NumberOfLevels = 1 })))
+                    && TryCall(server => server.Parts_LevelUpPart(new() { PartId = type, NumberOfLevels = 1 })))
             {
                 department.Level++;
                 Refresh();
@@ -209,7 +209,7 @@ public sealed partial class CareerRun
             }
             var weakest = Math.Min(parts.CarParts.Car1[type].performance, parts.CarParts.Car2[type].performance);
             if (_content.Parts.GetPartBalanceData((PartType)type, department.Level)!.Perf > weakest + 1)
-                Try(server => server.Parts_BuildPart(new() { PartId = type }));
+                TryCall(server => server.Parts_BuildPart(new() { PartId = type }));
         }
     }
 
@@ -228,10 +228,10 @@ public sealed partial class CareerRun
             for (var left = 6; left > 0; left--)
             {
                 // Wise players raise the lowest skill first, the others any.
-                var stat = _luck.Next() >= _player.Wisdom ? _luck.Next(6) : Enumerable.Range(0, 6).MinBy(i => _content.Driver(seat.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
+                var stat = _random.Next() >= _player.Wisdom ? _random.Next(6) : Enumerable.Range(0, 6).MinBy(i => _content.Driver(seat.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
                 points[stat]++;
             }
-            if (Try(server => server.Driver_UpgradeDriver(new() { cardID = card.ItemInstanceId, stats = points })))
+            if (TryCall(server => server.Driver_UpgradeDriver(new() { cardID = card.ItemInstanceId, stats = points })))
                 Count("level");
         }
     }
@@ -248,7 +248,7 @@ public sealed partial class CareerRun
             Submit(deck);
         }
         var data = _content.Engine(best.ItemId)!;
-        if (data.IsCustom || Place.Series < _content.Numbers["EngineDevUnlockRank"]) return;
+        if (data.IsCustom || CareerProgress.Series < _content.Numbers["EngineDevUnlockRank"]) return;
         var state = EngineCardState.Read(best.CustomData);
         var materials = Materials;
         if (Improve(server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = best.ItemInstanceId }), state.TSLevel, data.TSCost, 1)
@@ -259,7 +259,7 @@ public sealed partial class CareerRun
         // What doesn't make the car faster waits until there is plenty for the departments.
         bool Improve(Action<IServerFunctions> function, int level, List<EngineBalanceData.DevItemCost> costs, int plenty) => level < costs.Count
             && CanBuyMissing([.. costs[level].DI.Select(amount => plenty * amount)], materials)
-            && Try(function);
+            && TryCall(function);
     }
 
     /// <summary>Traits first, then the modes that both cars can use from then on.</summary>
@@ -269,7 +269,7 @@ public sealed partial class CareerRun
         if (bonuses.GetBonus(FrontendBonuses.Type.Engine_Traits) > 0)
             foreach (var trait in data.Traits.Where((_, slot) => !state.UpTraitIdxs.Contains(slot)))
                 if (CanBuyMissing(Plenty(_content.TraitCost(trait)), materials)
-                    && Try(server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.ItemInstanceId, TraitID = trait })))
+                    && TryCall(server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.ItemInstanceId, TraitID = trait })))
                 {
                     Count("trait");
                     return;
@@ -278,11 +278,11 @@ public sealed partial class CareerRun
         for (var slot = 0; slot < data.EngineModes.Length; slot++)
         {
             if (state.ModesUnlocked.ElementAtOrDefault(slot)?.Contains(1) == true || !CanBuyMissing(Plenty(data.EMCost[slot].DI), materials)
-                || !Try(server => server.Engines_UnlockEngineMode(new() { ItemId = engine.ItemId, EngineModeSlot = slot, ModeIndexInSlot = 1 }))) continue;
+                || !TryCall(server => server.Engines_UnlockEngineMode(new() { ItemId = engine.ItemId, EngineModeSlot = slot, ModeIndexInSlot = 1 }))) continue;
             Count("mode");
             var chosen = new int?[data.EngineModes.Length];
             chosen[slot] = 1;
-            Must(server => server.Engines_ChooseAllEnginesModes(new() { ItemId = engine.ItemId, Modes1 = chosen, Modes2 = chosen }));
+            CallGranted(server => server.Engines_ChooseAllEnginesModes(new() { ItemId = engine.ItemId, Modes1 = chosen, Modes2 = chosen }));
             return;
         }
 
@@ -296,7 +296,7 @@ public sealed partial class CareerRun
         var owned = Read<VehicleOwnership>("LiveriesOwned");
         foreach (var id in _backend.Server.TitleData.LiveriesOfDay(Calendar.DayIndex(_clock.UtcNow)))
             if (!owned.IsLiveryOwned(id) && owned.IsVehicleOwned(_content.Livery(id)!.VehicleID) && _content.Livery(id)!.CostMoney > 0
-                && Try(server => server.Liveries_PurchaseLivery(new() { liveryID = id }))) return;
+                && TryCall(server => server.Liveries_PurchaseLivery(new() { liveryID = id }))) return;
     }
 
     private int OwnPerformance() => _data.ContainsKey("CustomEngine") ? Read<CustomEngine>("CustomEngine").Data.Perf : 0;
@@ -304,10 +304,10 @@ public sealed partial class CareerRun
     /// <summary>Speed first, then whatever else is open, as far as money and materials go.</summary>
     private void OwnEngine()
     {
-        var engine = Must(server => server.CustomEngine_TryFinishBuild()).Engine!.Data;
+        var engine = CallGranted(server => server.CustomEngine_TryFinishBuild()).Engine!.Data;
         if (engine.Building != null) return;
         foreach (var (column, index, step) in OpenSteps(engine))
-            if (CanSpare(step.MN ?? 0) && Try(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index })))
+            if (CanSpare(step.MN ?? 0) && TryCall(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index })))
             {
                 Count("own engine");
                 return;

@@ -23,7 +23,7 @@ public sealed partial class CareerRun : IDisposable
     private readonly GameClock _clock = new();
     private readonly EmbeddedBackend _backend;
     private readonly CareerContent _content;
-    private readonly Dice _luck;
+    private readonly Dice _random;
     private readonly PlayerHabits _player;
     private readonly TextWriter _output;
     private readonly string _id;
@@ -50,16 +50,16 @@ public sealed partial class CareerRun : IDisposable
         _folder = profile == null ? Directory.CreateTempSubdirectory("career-run-").FullName : Path.Combine(profile, "career");
         if (profile != null)
         {
-            if (Directory.Exists(_folder)) throw new CommandError($"{profile} already contains a career.");
+            if (Directory.Exists(_folder)) throw new CommandException($"{profile} already contains a career.");
             Directory.CreateDirectory(_folder);
             File.WriteAllText(Path.Combine(profile, "account.key"), Login);
         }
         (_player, _output) = (player, output);
-        _luck = new(seed);
+        _random = new(seed);
         _clock.Hold(FirstDay);
         _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Log = output.WriteLine });
         _content = _backend.Server.Content;
-        _id = Ask(new LoginRequest(Login)).PlayerId;
+        _id = SendRequest(new LoginRequest(Login)).PlayerId;
     }
 
     public void Play(int races)
@@ -78,19 +78,19 @@ public sealed partial class CareerRun : IDisposable
             if (result.Promoted && Pace.FirstPromotion == 0) Pace.FirstPromotion = race;
             Repair();
             // A player with plenty of money always looks what there is to buy.
-            if (_luck.Next() < _player.Care || Pace.Wins.LastOrDefault() > Plenty) LookAfterTeam();
+            if (_random.Next() < _player.Care || Pace.Wins.LastOrDefault() > Plenty) LookAfterTeam();
             _clock.Move(TimeSpan.FromMinutes(2.5));
             Refresh();
             Pace.LowestMoney = Math.Min(Pace.LowestMoney, _balances["MN"]);
             Pace.FewestFreeStaff = Math.Min(Pace.FewestFreeStaff, _backend.Server.RunAs(_id, FactoryFunctions.FreeStaff));
-            var place = Place;
-            if (place.Series > 0 && Pace.Arrivals[place.Series] == 0) Pace.Arrivals[place.Series] = race;
-            CountPurse(place, result.RewardsDelta.MN ?? 0);
+            var progress = CareerProgress;
+            if (progress.Series > 0 && Pace.Arrivals[progress.Series] == 0) Pace.Arrivals[progress.Series] = race;
+            CountPurse(progress, result.RewardsDelta.MN ?? 0);
             if (race % 10 != 0) continue;
 
-            var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(place.Championship))!.ID;
-            var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(place.Championship)!.Class]} ({place.Championship})";
-            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Pace.Wins[^1],4:0.0}  {(NextPurchase(place) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {better / 10.0,4:0.0} {worse / 10.0,4:0.0}  {AgainstField(place),33}  {Take("level"),6}  {Take("part"),5}  {string.Join(' ', Materials)}");
+            var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(progress.Championship))!.ID;
+            var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(progress.Championship)!.Class]} ({progress.Championship})";
+            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Pace.Wins[^1],4:0.0}  {(NextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {better / 10.0,4:0.0} {worse / 10.0,4:0.0}  {AgainstField(progress),33}  {Take("level"),6}  {Take("part"),5}  {string.Join(' ', Materials)}");
             (points, better, worse) = (0, 0, 0);
         }
         _output.WriteLine($"from tier 4 on: held more than {TooRich} wins' worth for {Pace.LongestRich} races in a row, and could afford nothing soon for {Pace.LongestAimless}");
@@ -104,10 +104,10 @@ public sealed partial class CareerRun : IDisposable
     }
 
     /// <summary>How far the better car and the drivers are above the middle of the field.</summary>
-    private string AgainstField(PlayerChampionshipData place)
+    private string AgainstField(PlayerChampionshipData progress)
     {
-        var championship = _content.Championship(place.Championship)!;
-        var own = Must(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = _id }] }));
+        var championship = _content.Championship(progress.Championship)!;
+        var own = CallGranted(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = _id }] }));
         var stats = Json.Read<TeamRaceStats>(own[0].RaceDeck);
         var car = (stats.Car1Stats!.PERF + stats.Car2Stats!.PERF - championship.PerformanceMin - championship.PerformanceMax) / 2.0;
         var drivers = (stats.Driver1Stats!.OR + stats.Driver2Stats!.OR - championship.DriverOVRMin - championship.DriverOVRMax) / 2.0;
@@ -119,7 +119,7 @@ public sealed partial class CareerRun : IDisposable
         _clock.Hold(FirstDay.AddDays(day));
         // As the game does: the last series has other races every day.
         var races = _backend.Server.TitleData.StoredKey("ChampionshipsT7Races");
-        foreach (var today in Json.Read<ChampionshipData.Tier7ChampionshipData[]>(Ask(new GetTitleDataRequest([races])).Data[races]))
+        foreach (var today in Json.Read<ChampionshipData.Tier7ChampionshipData[]>(SendRequest(new GetTitleDataRequest([races])).Data[races]))
             _content.Championship(today.championshipID)!.Races = today.races;
         if (_player.Collects)
         {
@@ -128,39 +128,39 @@ public sealed partial class CareerRun : IDisposable
         }
         if (!_player.Shops) return;
         Refresh();
-        VisitShop(Place);
+        VisitShop(CareerProgress);
     }
 
-    private int Take(string what) => _done.Remove(what, out var count) ? count : 0;
+    private int Take(string activity) => _done.Remove(activity, out var count) ? count : 0;
 
     // ---- a race ----
 
     private RewardsResult Race()
     {
         Refresh();
-        var place = Place;
-        if (!place.HasJoinedSeries || place.Promoted) Join(place);
-        place = Place;
+        var progress = CareerProgress;
+        if (!progress.HasJoinedSeries || progress.Promoted) Join(progress);
+        progress = CareerProgress;
 
-        FillSeats(place.Series);
-        if (_balances["MN"] < _content.Championship(place.Championship)!.RaceEntryFee) FindMoney(place.Series);
+        FillSeats(progress.Series);
+        if (_balances["MN"] < _content.Championship(progress.Championship)!.RaceEntryFee) FindMoney(progress.Series);
         ObeyBans();
-        Must(server => server.Championship_PayForRace(new() { GameMode = 1 }));
+        CallGranted(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         // First the races that are new to the player, then any.
-        var (championship, count) = (_content.Championship(place.Championship)!, _content.Championship(place.Championship)!.Races.Count);
-        var race = place.Driven(championship) is var next && next < count ? next : _luck.Next(count);
-        Must(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
-        string[] teams = [_id, .. ComputerTeams.Ids(place.Championship)];
-        var order = Must(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. teams] }));
-        var target = SponsorTarget.Of(order, _id, _content.Championship(place.Championship)!.SponsorObjectiveOffset);
-        var decks = Must(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] }));
+        var (championship, count) = (_content.Championship(progress.Championship)!, _content.Championship(progress.Championship)!.Races.Count);
+        var race = progress.Driven(championship) is var next && next < count ? next : _random.Next(count);
+        CallGranted(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
+        string[] teams = [_id, .. ComputerTeams.Ids(progress.Championship)];
+        var order = CallGranted(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. teams] }));
+        var target = SponsorTarget.Of(order, _id, _content.Championship(progress.Championship)!.SponsorObjectiveOffset);
+        var decks = CallGranted(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] }));
         decks = Drive(decks);
-        var grid = Must(server => server.Qualifying_GetQualifyingResults(new() { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] }));
+        var grid = CallGranted(server => server.Qualifying_GetQualifyingResults(new() { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] }));
 
-        var result = SimulatedRace.Run(_content, _content.Championship(place.Championship)!, race, decks, grid,
-            _luck.Next(1 << 30));
-        Must(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(result) }));
-        var rewards = Must(server => server.PostRace_ProcessResults()).RewardsResult;
+        var result = SimulatedRace.Run(_content, _content.Championship(progress.Championship)!, race, decks, grid,
+            _random.Next(1 << 30));
+        CallGranted(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(result) }));
+        var rewards = CallGranted(server => server.PostRace_ProcessResults()).RewardsResult;
         if (Math.Min(rewards.D1P, rewards.D2P) <= target) Pace.TargetsMet++;
         return rewards;
     }
@@ -171,7 +171,7 @@ public sealed partial class CareerRun : IDisposable
         var pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
             .Where(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT") && item.Details.IsAvailableForRank(series))
             .MinBy(item => item.Prices["PT"])!;
-        if (_balances["PT"] >= pack.Prices["PT"]) Ask(new PurchaseItemRequest(pack.ItemId, "PT", pack.Prices["PT"]));
+        if (_balances["PT"] >= pack.Prices["PT"]) SendRequest(new PurchaseItemRequest(pack.ItemId, "PT", pack.Prices["PT"]));
         else Pace.TimesBroke++;
     }
 
@@ -189,28 +189,28 @@ public sealed partial class CareerRun : IDisposable
         return decks;
     }
 
-    private void Join(PlayerChampionshipData place)
+    private void Join(PlayerChampionshipData progress)
     {
-        var open = _content.Series(place.Series)!.Championships
-            .Select(id => _content.Championship(id)!).First(championship => place.CanJoin(_content, championship));
-        var reply = Must(server => server.Championship_JoinChampionship(new() { ChampionshipID = open.ID }));
-        if (reply.Interview != null) Must(server => server.Dilemmas_InterviewOutcome(new()));
+        var open = _content.Series(progress.Series)!.Championships
+            .Select(id => _content.Championship(id)!).First(championship => progress.CanJoin(_content, championship));
+        var reply = CallGranted(server => server.Championship_JoinChampionship(new() { ChampionshipID = open.ID }));
+        if (reply.Interview != null) CallGranted(server => server.Dilemmas_InterviewOutcome(new()));
         Refresh();
     }
 
     // ---- talking to the server ----
 
-    private void Count(string what) => _done[what] = _done.GetValueOrDefault(what) + 1;
+    private void Count(string activity) => _done[activity] = _done.GetValueOrDefault(activity) + 1;
 
     private void Refresh()
     {
-        var inventory = Ask(new GetInventoryRequest());
+        var inventory = SendRequest(new GetInventoryRequest());
         (_balances, _items) = (inventory.VirtualCurrency, inventory.Inventory);
-        _data = Ask(new GetReadOnlyDataRequest()).Data;
+        _data = SendRequest(new GetReadOnlyDataRequest()).Data;
     }
 
     // As they were at the last refresh.
-    private PlayerChampionshipData Place => Read<PlayerChampionshipData>("ChampionshipData");
+    private PlayerChampionshipData CareerProgress => Read<PlayerChampionshipData>("ChampionshipData");
     private TeamSerialized Deck => Read<TeamSerialized>("Team");
     private HeadquartersData Factory => Read<HeadquartersData>("Headquarters");
     private int[] Materials => Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
@@ -218,7 +218,7 @@ public sealed partial class CareerRun : IDisposable
 
     private T Read<T>(string key) => Json.Read<T>(_data[key]);
 
-    private TReply Ask<TReply>(BackendRequest<TReply> request) where TReply : class
+    private TReply SendRequest<TReply>(BackendRequest<TReply> request) where TReply : class
     {
         TReply? answer = null;
         _backend.Send(request, reply => answer = reply, error => throw new InvalidOperationException(error.ToString()));
@@ -228,7 +228,7 @@ public sealed partial class CareerRun : IDisposable
 
     private FunctionReply Send(Action<IServerFunctions> function)
     {
-        var reply = Ask(FunctionCall.Of(function).AsRequest());
+        var reply = SendRequest(FunctionCall.Of(function).AsRequest());
         if (reply.Error != null) throw new InvalidOperationException($"{reply.FunctionName} broke: {reply.Error.Message}");
         Book(reply.FunctionName);
         return reply;
@@ -248,7 +248,7 @@ public sealed partial class CareerRun : IDisposable
         static (long, long) Add((long In, long Out) sum, int change) => (sum.In + Math.Max(change, 0), sum.Out + Math.Max(-change, 0));
     }
 
-    private bool Try(Action<IServerFunctions> function)
+    private bool TryCall(Action<IServerFunctions> function)
     {
         var reply = Send(function);
         if (reply.GetRefusal() is not { } reason) return true;
@@ -257,8 +257,8 @@ public sealed partial class CareerRun : IDisposable
         return false;
     }
 
-    private T Must<T>(Func<IServerFunctions, T> function) => Json.Read<T>(Granted(server => function(server)));
-    private void Must(Action<IServerFunctions> function) => Granted(function);
+    private T CallGranted<T>(Func<IServerFunctions, T> function) => Json.Read<T>(Granted(server => function(server)));
+    private void CallGranted(Action<IServerFunctions> function) => Granted(function);
 
     private string Granted(Action<IServerFunctions> function)
     {

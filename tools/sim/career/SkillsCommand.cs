@@ -37,7 +37,7 @@ public sealed class SkillsCommand : ISimCommand
             .SelectMany(entry => entry.Championship.Races.Select((race, number) => new Entry(entry.Series, entry.Championship, number, race.circuit, race.layout)))
             .Where(entry => (only == null || entry.Circuit == only) && (layout == null || entry.Layout == layout))
             .GroupBy(entry => (entry.Circuit, entry.Layout)).OrderBy(circuit => circuit.Key).ToArray();
-        if (calendar.Length == 0) throw new CommandError("No championship has a race on this circuit.");
+        if (calendar.Length == 0) throw new CommandException("No championship has a race on this circuit.");
 
         Console.WriteLine($"Points a race that a driver gains from {Difference} more points of a skill, with the margin of error (±); then statistics of the races");
         Console.WriteLine($"{"",-16}{string.Concat(Skills.Select(skill => $"{skill,8}"))}   ±      pole wins %  favourite %  passes  places moved  first to last, s  out");
@@ -62,15 +62,15 @@ public sealed class SkillsCommand : ISimCommand
 
         // Runs the race twice, the second time with every skill changed the other way, so that differences between cars and teams
         // cancel out. Only one team gets better or worse at qualifying, because that shows only against others who stay as they are.
-        var luck = new Dice("skills", seed);
+        var random = new Dice("skills", seed);
         var signs = new int[2 * (ComputerTeams.Count + 1), Skills.Length];
-        var qualifier = luck.Next(ComputerTeams.Count + 1);
+        var qualifier = random.Next(ComputerTeams.Count + 1);
         for (var car = 0; car < signs.GetLength(0); car++)
             for (var skill = 0; skill < Skills.Length; skill++)
-                signs[car, skill] = skill == Qualifying && car / 2 != qualifier ? 0 : luck.Chance(50) ? 1 : -1;
+                signs[car, skill] = skill == Qualifying && car / 2 != qualifier ? 0 : random.Chance(50) ? 1 : -1;
         figures.AddPair(signs, Points(1), Points(-1));
 
-        TrialField Field() => new(content, entry.Championship, entry.Series, seed);
+        FieldWithReferenceTeam Field() => new(content, entry.Championship, entry.Series, seed);
 
         int[] Points(int direction)
         {

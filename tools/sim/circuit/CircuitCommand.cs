@@ -142,6 +142,6 @@ internal static class CircuitArguments
         var layout = char.ToUpperInvariant(name[^1]) - 'A';
         return layout >= 0 && layout < venue.Layouts.Length
             ? (venue, layout)
-            : throw new CommandError($"{venue.Circuit} has no layout {name[^1]}, only {venue.Layouts.Length}.");
+            : throw new CommandException($"{venue.Circuit} has no layout {name[^1]}, only {venue.Layouts.Length}.");
     }
 }

@@ -16,7 +16,7 @@ public sealed partial class CircuitPicture
         DrawRoad(canvas, map);
         DrawPits(canvas, map);
         DrawStartLine(canvas, map);
-        using (var ideal = Stroke(Ink.WithAlpha(0x60), Math.Max(0.8f * map.Scale, 0.8f)))
+        using (var ideal = Stroke(TextColour.WithAlpha(0x60), Math.Max(0.8f * map.Scale, 0.8f)))
             canvas.DrawPath(map.Path(Line(_track.racingLineSpline), true), ideal);
 
         var slowest = line.Where(point => !point.IsInPits).Select(point => point.Speed).DefaultIfEmpty().Min();
@@ -30,7 +30,7 @@ public sealed partial class CircuitPicture
 
         DrawNumbers(canvas, map);
         DrawTitle(canvas, width, height, map);
-        Text(canvas, caption, width - 60, 118, 20, Plain, Faint, SKTextAlign.Right);
+        Text(canvas, caption, width - 60, 118, 20, Plain, FaintColour, SKTextAlign.Right);
     }
 
     private static SKColor Mix(SKColor from, SKColor to, float share)

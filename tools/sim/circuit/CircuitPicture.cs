@@ -7,7 +7,7 @@ namespace SimTool;
 /// <summary>Draws a layout as its designer would hang it on the wall: north is up.</summary>
 public sealed partial class CircuitPicture
 {
-    private static readonly SKColor Paper = new(0x12, 0x12, 0x1c), Ink = new(0xF3, 0xEF, 0xE6), Faint = new(0x8C, 0x8A, 0x96);
+    private static readonly SKColor Paper = new(0x12, 0x12, 0x1c), TextColour = new(0xF3, 0xEF, 0xE6), FaintColour = new(0x8C, 0x8A, 0x96);
     private static readonly SKColor Road = new(0x3B, 0x3D, 0x4A), Edge = new(0xD9, 0xD6, 0xCE), Accent = new(0xFF, 0xB0, 0x2E);
     private static readonly SKColor Lane = new(0x4F, 0x8F, 0xD6);
     private static readonly SKColor[] Speeds = [new(0xE5, 0x48, 0x4D), new(0xF2, 0xA3, 0x3A), new(0x3F, 0xB9, 0x7F)];
@@ -46,7 +46,7 @@ public sealed partial class CircuitPicture
         DrawPits(canvas, map);
         DrawCorners(canvas, map);
         DrawGates(canvas, map);
-        using (var line = Stroke(Ink.WithAlpha(0xD0), Math.Max(1.2f * map.Scale, 1.2f)))
+        using (var line = Stroke(TextColour.WithAlpha(0xD0), Math.Max(1.2f * map.Scale, 1.2f)))
             canvas.DrawPath(map.Path(Line(_track.racingLineSpline), true), line);
         DrawGrid(canvas, map);
         DrawNumbers(canvas, map);
@@ -61,8 +61,8 @@ public sealed partial class CircuitPicture
         DrawPits(canvas, map);
         DrawCorners(canvas, map);
         DrawStartLine(canvas, map);
-        Text(canvas, $"{_venue.Circuit} {LayoutName}", area.Left + 24, area.Bottom - 34, 22, Bold, Ink);
-        Text(canvas, $"{_track.length / 1000:0.00} km, {_track.corners.Count} corners", area.Left + 24, area.Bottom - 12, 16, Plain, Faint);
+        Text(canvas, $"{_venue.Circuit} {LayoutName}", area.Left + 24, area.Bottom - 34, 22, Bold, TextColour);
+        Text(canvas, $"{_track.length / 1000:0.00} km, {_track.corners.Count} corners", area.Left + 24, area.Bottom - 12, 16, Plain, FaintColour);
     }
 
     private string LayoutName => Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)_layout);
@@ -179,15 +179,15 @@ public sealed partial class CircuitPicture
     {
         var straight = _track.straights.Count == 0 ? 0 : _track.straights.Max(each => each.length);
         var lap = _venue.Layouts[_layout].LapTimeSeconds;
-        Text(canvas, $"{_venue.Circuit}  {LayoutName}", 60, 84, 54, Bold, Ink);
-        Text(canvas, _venue.Character, 62, 118, 20, Plain, Faint);
+        Text(canvas, $"{_venue.Circuit}  {LayoutName}", 60, 84, 54, Bold, TextColour);
+        Text(canvas, _venue.Character, 62, 118, 20, Plain, FaintColour);
 
         string[] facts =
         [
             $"{_track.length / 1000:0.00} km", $"{_track.corners.Count} corners", $"longest straight {straight:0} m",
             lap > 0 ? $"lap {Format.Time(lap)}" : "", $"{_track.gateCount} gates",
         ];
-        Text(canvas, string.Join("     ", facts.Where(fact => fact != "")), 62, height - 44, 24, Plain, Ink);
+        Text(canvas, string.Join("     ", facts.Where(fact => fact != "")), 62, height - 44, 24, Plain, TextColour);
 
         float right = width - 60;
         for (var i = Speeds.Length - 1; i >= 0; i--)
@@ -199,19 +199,19 @@ public sealed partial class CircuitPicture
             right -= 24;
         }
         // 200 m
-        using var bar = Stroke(Faint, 2);
+        using var bar = Stroke(FaintColour, 2);
         var length = 200 * map.Scale;
         canvas.DrawLine(width - 60 - length, height - 52, width - 60, height - 52, bar);
-        Text(canvas, "200 m", width - 60 - length / 2, height - 62, 16, Plain, Faint, SKTextAlign.Center);
+        Text(canvas, "200 m", width - 60 - length / 2, height - 62, 16, Plain, FaintColour, SKTextAlign.Center);
     }
 
     private static void Across(SKCanvas canvas, Map map, PathData.Gate gate, float half, SKPaint paint) => canvas.DrawLine(
         map.At(gate.position - gate.unblendedTangent * half), map.At(gate.position + gate.unblendedTangent * half), paint);
 
     private static void DrawBlock(
-        SKCanvas canvas, Map map, SimVector3 place, SimVector3 forward, float length, float width, SKPaint paint)
+        SKCanvas canvas, Map map, SimVector3 position, SimVector3 forward, float length, float width, SKPaint paint)
     {
-        var center = map.At(place);
+        var center = map.At(position);
         canvas.Save();
         canvas.Translate(center.X, center.Y);
         canvas.RotateRadians(MathF.Atan2(-forward.z, forward.x));
@@ -267,8 +267,8 @@ public sealed partial class CircuitPicture
 
         public float Scale { get; }
 
-        public SKPoint At(SimVector3 place) =>
-            new(_center.X + (place.x - _middle.X) * Scale, _center.Y - (place.z - _middle.Y) * Scale);
+        public SKPoint At(SimVector3 position) =>
+            new(_center.X + (position.x - _middle.X) * Scale, _center.Y - (position.z - _middle.Y) * Scale);
 
         public SKPath Path(IEnumerable<SimVector3> points, bool closed)
         {

@@ -25,7 +25,7 @@ public sealed class DriveCommand : ISimCommand
         var printsSteps = arguments.Flag("steps");
         var picture = arguments.Text("draw");
         arguments.RequireAllRead();
-        if (laps < 1) throw new CommandError("--laps must be at least 1.");
+        if (laps < 1) throw new CommandException("--laps must be at least 1.");
 
         // Tyres last a share of the race, so it has to be a long one for the car to drive evenly.
         var race = new HeadlessRace(new RaceSetup(circuit, layout) { Laps = Math.Max(10, 3 * laps) }, new(), seed);
@@ -52,7 +52,7 @@ public sealed class DriveCommand : ISimCommand
             lastPlace = place;
             if (printsSteps)
                 Console.WriteLine($"{race.Seconds,7:0.00} s  gate {path.previousGateId,3}  {car.speed * 3.6f,5:0} km/h  {path.pathSpace,6:0.00}  {car.pedalState}");
-            if (race.Seconds > 300 * (laps + 1)) throw new CommandError($"The car is stuck: {place}, gate {path.previousGateId}.");
+            if (race.Seconds > 300 * (laps + 1)) throw new CommandException($"The car is stuck: {place}, gate {path.previousGateId}.");
         }
 
         foreach (var (lap, number) in car.timer.lapData.Select((lap, i) => (lap, i + 1)))

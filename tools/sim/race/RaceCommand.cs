@@ -31,7 +31,7 @@ public sealed class RaceCommand : ISimCommand
 
         using var _ = race.Context.Enter();
         var report = new RaceReport(race, recorder);
-        Console.WriteLine(Ink.Bold($"\n{setup.Describe(race.Session.lapCount)}") + Ink.Faint($"   seed {seed}, computed in {clock.Elapsed.TotalSeconds:0.00} s\n"));
+        Console.WriteLine(TerminalColours.Bold($"\n{setup.Describe(race.Session.lapCount)}") + TerminalColours.Faint($"   seed {seed}, computed in {clock.Elapsed.TotalSeconds:0.00} s\n"));
         report.PrintGrid();
         report.PrintLaps();
         report.PrintMoments();

@@ -19,7 +19,7 @@ public static class RaceOptions
     {
         var length = arguments.Text("length") is { } text ? ParseLength(text) : (RaceSessionLength?)null;
         var laps = arguments.Number("laps") ?? (length == null ? 10 : null);
-        if (laps is < 1 or > 100) throw new CommandError("--laps must be between 1 and 100.");
+        if (laps is < 1 or > 100) throw new CommandException("--laps must be between 1 and 100.");
 
         mode = arguments.Text("mode") ?? SimContent.StandardRules;
         var special = RaceMode.All.GetValueOrDefault(mode);
@@ -42,7 +42,7 @@ public static class RaceOptions
     private static RaceSessionLength ParseLength(string text) =>
         Enum.TryParse<RaceSessionLength>(text, true, out var length) && Enum.IsDefined(length)
             ? length
-            : throw new CommandError($"Unknown length '{text}'. Choose one of: {string.Join(", ", Enum.GetNames<RaceSessionLength>())}.");
+            : throw new CommandException($"Unknown length '{text}'. Choose one of: {string.Join(", ", Enum.GetNames<RaceSessionLength>())}.");
 
     public static int FindWeather(string text)
     {
@@ -51,10 +51,10 @@ public static class RaceOptions
         if (int.TryParse(text, out var number) && number >= 0 && number < names.Count) return number;
         for (var i = 0; i < names.Count; i++)
             if (names[i].Equals(text, StringComparison.OrdinalIgnoreCase)) return i;
-        throw new CommandError($"Unknown weather '{text}'. Choose one of: dry, {string.Join(", ", names.Select((name, i) => $"{i} \"{name}\""))}.");
+        throw new CommandException($"Unknown weather '{text}'. Choose one of: dry, {string.Join(", ", names.Select((name, i) => $"{i} \"{name}\""))}.");
     }
 
     public static string FindRules(string text) =>
         SimContent.RuleSets.Keys.FirstOrDefault(name => name.Equals(text, StringComparison.OrdinalIgnoreCase))
-        ?? throw new CommandError($"Unknown mode '{text}'. Choose one of:\n{string.Join('\n', SimContent.RuleSets.Select(rules => $"  {rules.Key,-14}{rules.Value}"))}\n{string.Join('\n', RaceMode.All.Select(special => $"  {special.Key,-14}{special.Value.Text}"))}");
+        ?? throw new CommandException($"Unknown mode '{text}'. Choose one of:\n{string.Join('\n', SimContent.RuleSets.Select(rules => $"  {rules.Key,-14}{rules.Value}"))}\n{string.Join('\n', RaceMode.All.Select(special => $"  {special.Key,-14}{special.Value.Text}"))}");
 }

@@ -77,7 +77,7 @@ public sealed class RaceRecorder
             _flagSince = _race.Seconds;
             if (_flag == SessionManager.Flag.VirtualSafetyCar) SafetyCars++;
             if (_flag == SessionManager.Flag.Yellow) Yellows++;
-            if (Describe(_flag) is { } what) Note(what);
+            if (Describe(_flag) is { } what) AddMoment(what);
         }
 
         foreach (var car in Cars)
@@ -85,7 +85,7 @@ public sealed class RaceRecorder
             if (!_isOut[car.id] && car.behaviourManager.isOutOfRace)
             {
                 _isOut[car.id] = true;
-                Note($"{Name(car)} {(car.behaviourManager.isEliminated ? "is eliminated" : "retires")}, P{car.standingsPosition}");
+                AddMoment($"{Name(car)} {(car.behaviourManager.isEliminated ? "is eliminated" : "retires")}, P{car.standingsPosition}");
             }
         }
 
@@ -98,7 +98,7 @@ public sealed class RaceRecorder
             if (leader.timer.lap > 0 && _flag != SessionManager.Flag.Chequered)
             {
                 LeadChanges++;
-                Note($"{Name(leader)} takes the lead");
+                AddMoment($"{Name(leader)} takes the lead");
             }
         }
     }
@@ -187,8 +187,8 @@ public sealed class RaceRecorder
         if (flag is SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding) PassesUnderSafetyCar++;
     }
 
-    private void Note(string what) =>
-        Moments.Add(new(Math.Max(_race.Session.lap, 1), _race.Seconds, what));
+    private void AddMoment(string text) =>
+        Moments.Add(new(Math.Max(_race.Session.lap, 1), _race.Seconds, text));
 
     /// <summary>How two cars stood, and for how long it has been the other way round since.</summary>
     private record struct Pair(bool IsAhead)

@@ -10,7 +10,7 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
 
     public void PrintGrid()
     {
-        Console.WriteLine(Ink.Accent("Grid"));
+        Console.WriteLine(TerminalColours.Accent("Grid"));
         for (var i = 0; i < recorder.GridNames.Count; i += 2)
         {
             var second = i + 1 < recorder.GridNames.Count ? $"{i + 2,4}  {recorder.GridNames[i + 1]}" : "";
@@ -21,7 +21,7 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
 
     public void PrintLaps()
     {
-        Console.WriteLine(Ink.Accent("Laps") + Ink.Faint("  leader           ahead by   fastest                 passes   stops"));
+        Console.WriteLine(TerminalColours.Accent("Laps") + TerminalColours.Faint("  leader           ahead by   fastest                 passes   stops"));
         for (var lap = 1; lap <= _session.lapCount; lap++)
         {
             // The order in which they crossed the line at the end of the lap.
@@ -42,21 +42,21 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
     public void PrintMoments()
     {
         if (recorder.Moments.Count == 0) return;
-        Console.WriteLine(Ink.Accent("Moments"));
+        Console.WriteLine(TerminalColours.Accent("Moments"));
         foreach (var (lap, _, what) in recorder.Moments) Console.WriteLine($"{lap,4}  {what}");
         Console.WriteLine();
     }
 
     public void PrintLapTimes()
     {
-        Console.WriteLine(Ink.Accent("Lap times"));
+        Console.WriteLine(TerminalColours.Accent("Lap times"));
         foreach (var car in _standings)
         {
             var laps = car.timer.lapData.Select((lap, i) =>
             {
                 var text = $"{Format.Time(lap.time),7}";
-                if (lap == car.timer.fastestLap) return Ink.Best(text);
-                return car.timer.pitstopData.Exists(stop => stop.lapNumber == i + 1) ? Ink.Faint(text) : text;
+                if (lap == car.timer.fastestLap) return TerminalColours.Best(text);
+                return car.timer.pitstopData.Exists(stop => stop.lapNumber == i + 1) ? TerminalColours.Faint(text) : text;
             });
             Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-12}{string.Concat(laps)}");
         }
@@ -65,18 +65,18 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
 
     public void PrintClassification()
     {
-        Console.WriteLine(Ink.Accent("Classification") + Ink.Faint("      grid        gap      best  passes  tyres, laps on each"));
+        Console.WriteLine(TerminalColours.Accent("Classification") + TerminalColours.Faint("      grid        gap      best  passes  tyres, laps on each"));
         foreach (var car in _standings)
         {
             var gained = car.stats.qualifyingPosition - car.standingsPosition;
             var change = gained switch
             {
-                > 0 => Ink.Good($"+{gained,-3}"),
-                < 0 => Ink.Bad($"{gained,-4}"),
+                > 0 => TerminalColours.Good($"+{gained,-3}"),
+                < 0 => TerminalColours.Bad($"{gained,-4}"),
                 _ => "    ",
             };
             var best = $"{Format.Time(car.timer.GetFastestLapTime()),8}";
-            if (car == _session.GetVehicleWithFastestLap()) best = Ink.Best(best);
+            if (car == _session.GetVehicleWithFastestLap()) best = TerminalColours.Best(best);
             Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-14}{car.stats.qualifyingPosition,4} {change}{Gap(car),9}  {best}{recorder.PassesByCar[car.id],8}  {Tyres(car)}");
         }
         Console.WriteLine();
@@ -102,7 +102,7 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
     }
 
     private static string Tyres(RacingVehicle car) => string.Join(' ', car.stints.GetStintsForSession(SessionDetails.SessionType.Race)
-        .Select(stint => Ink.Tyre(stint.tyreCompound, $"{stint.tyreCompound} {stint.lapCount}")));
+        .Select(stint => TerminalColours.Tyre(stint.tyreCompound, $"{stint.tyreCompound} {stint.lapCount}")));
 
     private static string Count(int count, string what) => $"{(count == 0 ? "no" : count)} {what}{(count == 1 ? "" : "s")}";
 }

@@ -34,7 +34,7 @@ public sealed class SeasonCommand : ISimCommand
         var laps = arguments.Number("laps");
         var fixedSetup = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length) { Laps = laps };
         arguments.RequireAllRead();
-        if (races < 1) throw new CommandError("--races must be at least 1.");
+        if (races < 1) throw new CommandException("--races must be at least 1.");
         if (weather is not (null or EachInTurn or AnyRain)) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeather(weather) };
         if (mode != null && mode != EachInTurn) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRules(mode) };
 
@@ -81,7 +81,7 @@ public sealed class SeasonCommand : ISimCommand
             using var _ = race.Context.Enter();
             return new Result(race, recorder, setup, name);
         }
-        catch (Exception error) when (error is not CommandError)
+        catch (Exception error) when (error is not CommandException)
         {
             return new Result(setup, name, error.Message);
         }
@@ -92,7 +92,7 @@ public sealed class SeasonCommand : ISimCommand
 
     private static void PrintTeams(Result[] results)
     {
-        Console.WriteLine(Ink.Accent("Team") + Ink.Faint("          wins   podiums   average place   best first"));
+        Console.WriteLine(TerminalColours.Accent("Team") + TerminalColours.Faint("          wins   podiums   average place   best first"));
         foreach (var team in TeamGenerator.TeamNames)
         {
             var places = results.SelectMany(result => result.Places.Where(place => place.Team == team)).ToArray();
@@ -110,7 +110,7 @@ public sealed class SeasonCommand : ISimCommand
         var dry = good.Where(result => result.Setup.WeatherCurve < 0).ToArray();
         var wet = good.Where(result => result.Setup.WeatherCurve >= 0).ToArray();
 
-        Console.WriteLine(Ink.Accent("In a race") + Ink.Faint("                average      5 %   median     95 %"));
+        Console.WriteLine(TerminalColours.Accent("In a race") + TerminalColours.Faint("                average      5 %   median     95 %"));
         Spread("laps", good, result => result.Laps);
         Spread("winner's time, s", good, result => result.WinnerSeconds);
         Spread("gap to second, s", good, result => result.WinningGap);
@@ -139,7 +139,7 @@ public sealed class SeasonCommand : ISimCommand
         var before = (Won: figures.Sum(race => race.StoppedBefore.Won), All: figures.Sum(race => race.StoppedBefore.All));
         var after = (Won: figures.Sum(race => race.StoppedAfter.Won), All: figures.Sum(race => race.StoppedAfter.All));
 
-        Console.WriteLine(Ink.Accent("\nThe racing") + Ink.Faint("                                    mean        target"));
+        Console.WriteLine(TerminalColours.Accent("\nThe racing") + TerminalColours.Faint("                                    mean        target"));
         Line("overtakes under the virtual safety car", Mean(safetyCars, result => result.PassesUnderSafetyCar), "1 or less");
         Line("overtakes under yellow", Mean(yellows, result => result.PassesUnderYellow), "1 or less");
         Line("races with the first lap the fastest, %", Mean(good, result => result.Figures!.IsFirstLapFastest ? 100 : 0), "below 15");
@@ -159,20 +159,20 @@ public sealed class SeasonCommand : ISimCommand
             Line("slowest best lap against the fastest, %", Mean(dry, result => result.PaceSpread), "7 or less");
             // The median counts, because now and then bad luck costs one of the two plans half a minute.
             var (costs, setups) = (new double[StopTrials], dry.Select(result => result.Setup).Distinct().ToArray());
-            Parallel.For(0, costs.Length, OnePerCore, i => costs[i] = StopTrial.SecondStopCost(setups[i % setups.Length], seed + i));
+            Parallel.For(0, costs.Length, OnePerCore, i => costs[i] = SecondStopTest.SecondStopCost(setups[i % setups.Length], seed + i));
             double[] known = [.. costs.Where(double.IsFinite).Order()];
             Line("cost of a second stop, s", known.Length > 0 ? known[known.Length / 2] : double.NaN, "below 4");
         }
 
         static void Line(string name, double value, string aim, string note = "") =>
-            Console.WriteLine($"  {name,-42}{value,8:0.0}   {aim,-12}{Ink.Faint(note)}");
+            Console.WriteLine($"  {name,-42}{value,8:0.0}   {aim,-12}{TerminalColours.Faint(note)}");
     }
 
     /// <summary>Prints whether changing weather splits the field, or brings all cars into the pits at once.</summary>
     private static void PrintWeathers(Result[] wet)
     {
         if (wet.Length == 0) return;
-        Console.WriteLine(Ink.Accent("\nThe rain            races") + " same strategy  busiest lap   stops   last, s    won from below tenth");
+        Console.WriteLine(TerminalColours.Accent("\nThe rain            races") + " same strategy  busiest lap   stops   last, s    won from below tenth");
         foreach (var races in wet.GroupBy(result => result.Setup.WeatherCurve).OrderBy(races => races.Key).Select(races => races.ToArray()))
         {
             Console.WriteLine($"  {SimContent.WeatherCurveNames[races[0].Setup.WeatherCurve],-18}{races.Length,5}{Mean(races, result => result.Figures!.CarsOnOnePlan),14:0.0}{Mean(races, result => result.Figures!.StopsAtOnce),13:0.0}{Mean(races, result => result.StopsOfACar),8:0.0}{Mean(races, result => result.Figures!.GapToLast),10:0.0}{Share(races, result => result.WinnersGrid > 10),24}");
@@ -197,9 +197,9 @@ public sealed class SeasonCommand : ISimCommand
     {
         var broken = results.Where(result => result.Fault != null).ToArray();
         foreach (var group in broken.GroupBy(result => result.Fault).OrderByDescending(group => group.Count()))
-            Console.WriteLine(Ink.Bad($"\n{group.Count()} races: {group.Key}") + $"\n  first: ./sim race --circuit {group.First().Name}");
+            Console.WriteLine(TerminalColours.Bad($"\n{group.Count()} races: {group.Key}") + $"\n  first: ./sim race --circuit {group.First().Name}");
         foreach (var group in results.SelectMany(result => result.Complaints).GroupBy(line => line).OrderByDescending(group => group.Count()).Take(10))
-            Console.WriteLine(Ink.Accent($"\n{group.Count()} times in the log: ") + group.Key);
+            Console.WriteLine(TerminalColours.Accent($"\n{group.Count()} times in the log: ") + group.Key);
         return broken.Length > 0;
     }
 

@@ -31,7 +31,7 @@ public sealed class FirstRaceCommand : ISimCommand
             }
         });
         foreach (var (end, count) in ends) Console.WriteLine($"{count,5} {end}");
-        if (best is not { } chosen) throw new CommandError("None of these races is suitable. Try again with a higher --tries.");
+        if (best is not { } chosen) throw new CommandException("None of these races is suitable. Try again with a higher --tries.");
 
         Console.WriteLine($"\nRace {chosen.Seed}, {chosen.Film.Seconds:0} seconds:");
         foreach (var take in chosen.Film.Takes)

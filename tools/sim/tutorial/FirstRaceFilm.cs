@@ -10,7 +10,7 @@ namespace SimTool;
 public sealed class FirstRaceFilm
 {
     public const Circuit.ECircuit Venue = Circuit.ECircuit.CapeTown;
-    private const int Own = 0, Mate = 1, Cars = 6;
+    private const int PlayerCar = 0, TeamMate = 1, Cars = 6;
 
     /// <summary>How many seconds of the race pass in a second on screen. The guided races that follow are as fast, all others faster.</summary>
     public const float Pace = 3.5f;
@@ -47,7 +47,7 @@ public sealed class FirstRaceFilm
     /// Seconds in which the player's own car isn't where the story has
     /// it: it must never lead, and has to be third in the last two acts.
     /// </summary>
-    public float Astray => Takes.Sum(take => take.Frames.Count(cars => cars[Own].Position == 1 || take.Act.Name is "Second car" or "Flag" && cars[Own].Position != 3)) * Step / Pace;
+    public float Astray => Takes.Sum(take => take.Frames.Count(cars => cars[PlayerCar].Position == 1 || take.Act.Name is "Second car" or "Flag" && cars[PlayerCar].Position != 3)) * Step / Pace;
 
     /// <summary>The act in which the race left the story; null if it tells the whole of it.</summary>
     public string? Fault { get; private set; }
@@ -104,66 +104,66 @@ public sealed class FirstRaceFilm
 
     private static readonly Act[] Story =
     [
-        new("Duel", Own, 8, 14, film =>
+        new("Duel", PlayerCar, 8, 14, film =>
         {
             film._tyres = .72f;
             // Enough fuel to push from here on.
-            foreach (var id in new[] { Own, Mate }) film.Car(id).performance.fuel.ModifyFuelLevel(1.2f * film._race.Race.circuitScene.GetTrackPath().data.length);
-            film.Tyres(Mate, .6f);
-            film.Order(Mate, EngineMode.Low, DrivingStyle.Conserve);
+            foreach (var id in new[] { PlayerCar, TeamMate }) film.Car(id).performance.fuel.ModifyFuelLevel(1.2f * film._race.Race.circuitScene.GetTrackPath().data.length);
+            film.Tyres(TeamMate, .6f);
+            film.Order(TeamMate, EngineMode.Low, DrivingStyle.Conserve);
         }, film =>
         {
             film.Wear(.012f);
-            film.Bunch(Own, .4f);
-            return film.Place(Own) == 5 && film.Gap(Own) < .5f;
+            film.Bunch(PlayerCar, .4f);
+            return film.Place(PlayerCar) == 5 && film.Gap(PlayerCar) < .5f;
         }),
-        new("Standings", Own, 8, 16, film => film.Hunt(Own), film => film.IsCaught()),
-        new("Driving style", Own, 8, 16, film =>
+        new("Standings", PlayerCar, 8, 16, film => film.Hunt(PlayerCar), film => film.IsCaught()),
+        new("Driving style", PlayerCar, 8, 16, film =>
         {
-            film.Order(Own, EngineMode.Medium, DrivingStyle.Attack);
-            film.Hunt(Own);
+            film.Order(PlayerCar, EngineMode.Medium, DrivingStyle.Attack);
+            film.Hunt(PlayerCar);
         }, film => film.IsCaught()),
-        new("Engine mode", Own, 8, 16, film =>
+        new("Engine mode", PlayerCar, 8, 16, film =>
         {
-            film.Order(Own, EngineMode.High, DrivingStyle.Attack);
-            film.Hunt(Own);
+            film.Order(PlayerCar, EngineMode.High, DrivingStyle.Attack);
+            film.Hunt(PlayerCar);
         }, film => film.IsCaught()),
-        new(null, Own, 5, 22, film => { }, film =>
+        new(null, PlayerCar, 5, 22, film => { }, film =>
         {
-            film.Wear(film.Tyres(Own) > .1f ? .04f : 0);
+            film.Wear(film.Tyres(PlayerCar) > .1f ? .04f : 0);
             // Two cars get past the player's own one.
-            film.Keep(id => film.Place(id) < film.Place(Own) ? film.Lead(id, Own) > 1.5f ? .1f : 1
-                : film.Place(Own) < 4 && film.Place(id) == film.Place(Own) + 1 ? 1 : .04f);
-            return film.Place(Own) == 4 && film.GatesToPits(Own) is > 14 and < 60;
+            film.Keep(id => film.Place(id) < film.Place(PlayerCar) ? film.Lead(id, PlayerCar) > 1.5f ? .1f : 1
+                : film.Place(PlayerCar) < 4 && film.Place(id) == film.Place(PlayerCar) + 1 ? 1 : .04f);
+            return film.Place(PlayerCar) == 4 && film.GatesToPits(PlayerCar) is > 14 and < 60;
         }),
-        new("Stop", Own, 12, 45, film =>
+        new("Stop", PlayerCar, 12, 45, film =>
         {
             // The two leaders stop in the same lap as the player's own car and stay ahead; the others have to stop a lap later.
             for (var id = 0; id < Cars; id++)
-                if (film.Place(id) <= 2 || id == Own) film.Pit(id, TyreOption.First);
+                if (film.Place(id) <= 2 || id == PlayerCar) film.Pit(id, TyreOption.First);
         }, film =>
         {
-            film.Keep(id => film.HasStopped(id) ? film.Place(id) < film.Place(Own) ? 1 : .5f : film.Place(id) <= 2 ? .5f : .2f);
-            if (film.HasStopped(Own))
+            film.Keep(id => film.HasStopped(id) ? film.Place(id) < film.Place(PlayerCar) ? 1 : .5f : film.Place(id) <= 2 ? .5f : .2f);
+            if (film.HasStopped(PlayerCar))
                 for (var id = 1; id < Cars; id++)
                     if (!film.HasStopped(id) && film.IsOnTrack(id) && !film.Car(id).strategy.IsGoingToPit()) film.Pit(id, TyreOption.Second);
-            return Enumerable.Range(0, Cars).All(film.HasStopped) && film.Holds(Own, 3);
+            return Enumerable.Range(0, Cars).All(film.HasStopped) && film.Holds(PlayerCar, 3);
         }),
-        new("Second car", Mate, 6, 18, film =>
+        new("Second car", TeamMate, 6, 18, film =>
         {
-            film.Order(Mate, EngineMode.High, DrivingStyle.Attack);
-            film.Hunt(Mate);
+            film.Order(TeamMate, EngineMode.High, DrivingStyle.Attack);
+            film.Hunt(TeamMate);
         }, film =>
         {
             film.HoldPodium();
-            film.Tyres(Mate, .6f);
-            if (film.Place(film._hunted) < film.Place(Mate) && film._hunted != Own) film.Tyres(film._hunted, film.Lead(film._hunted, Mate) > .5f ? 0 : .04f);
-            return film.Holds(Mate, film._prize) && film.Place(Own) == 3;
+            film.Tyres(TeamMate, .6f);
+            if (film.Place(film._hunted) < film.Place(TeamMate) && film._hunted != PlayerCar) film.Tyres(film._hunted, film.Lead(film._hunted, TeamMate) > .5f ? 0 : .04f);
+            return film.Holds(TeamMate, film._prize) && film.Place(PlayerCar) == 3;
         }),
-        new("Flag", Own, 4, 30, film => { }, film =>
+        new("Flag", PlayerCar, 4, 30, film => { }, film =>
         {
             film.HoldPodium();
-            return film.Car(Own).timer.hasSeenChequeredFlag;
+            return film.Car(PlayerCar).timer.hasSeenChequeredFlag;
         }),
     ];
 
@@ -172,7 +172,7 @@ public sealed class FirstRaceFilm
     private float Tyres(int id) => Car(id).setup.tyreSet.GetCondition();
 
     /// <summary>Wears down the tyres of the player's own car, by a share for each second on screen: a whole stint has to fit into a minute.</summary>
-    private void Wear(float aSecond) => Tyres(Own, _tyres -= aSecond * Step / Pace);
+    private void Wear(float aSecond) => Tyres(PlayerCar, _tyres -= aSecond * Step / Pace);
     private float _tyres;
 
     private void Keep(Func<int, float> tyres)
@@ -184,7 +184,7 @@ public sealed class FirstRaceFilm
     private float Lead(int id, int other) => Car(other).timer.gapToLeader - Car(id).timer.gapToLeader;
 
     /// <summary>From here on the first three keep their places.</summary>
-    private void HoldPodium() => Keep(id => Place(id) > Place(Own) ? .3f : Lead(id, Own) > 1.5f ? .3f : 1);
+    private void HoldPodium() => Keep(id => Place(id) > Place(PlayerCar) ? .3f : Lead(id, PlayerCar) > 1.5f ? .3f : 1);
 
     /// <summary>Keeps the field close together around one car, by giving the others better or worse tyres.</summary>
     private void Bunch(int middle, float gap)
@@ -193,7 +193,7 @@ public sealed class FirstRaceFilm
         {
             if (id == middle) continue;
             var lead = Lead(id, middle) - gap * (Place(middle) - Place(id));
-            Tyres(id, id == Own ? .8f : lead > 1 ? 0 : lead > .2f ? .05f : lead < -.2f ? 1 : .4f);
+            Tyres(id, id == PlayerCar ? .8f : lead > 1 ? 0 : lead > .2f ? .05f : lead < -.2f ? 1 : .4f);
         }
     }
 
@@ -206,7 +206,7 @@ public sealed class FirstRaceFilm
 
     private bool IsCaught()
     {
-        if (_hunter == Own) Wear(.012f);
+        if (_hunter == PlayerCar) Wear(.012f);
         var own = Tyres(_hunter);
         Bunch(_hunter, .45f);
         if (Place(_hunted) < Place(_hunter)) Tyres(_hunted, Lead(_hunted, _hunter) > .5f ? 0 : .04f);
@@ -235,7 +235,7 @@ public sealed class FirstRaceFilm
             while (true)
             {
                 _race.RunFrame();
-                _frames.Add([.. Enumerable.Range(0, Cars).Select(Look)]);
+                _frames.Add([.. Enumerable.Range(0, Cars).Select(CaptureFrame)]);
                 _progress.Add((LapsBefore + LapsDriven * _race.Session.GetNormalizedSessionTime()) / (LapsBefore + LapsDriven));
                 var seconds = _frames.Count * Step / Pace;
                 using var _ = _race.Context.Enter();
@@ -254,11 +254,11 @@ public sealed class FirstRaceFilm
             }
             else Takes.Add(new(act, [.. _frames], [.. _progress]));
         }
-        if (Place(Own) != 3) Fault = "Flag";
+        if (Place(PlayerCar) != 3) Fault = "Flag";
         return Fault == null;
     }
 
-    private Frame Look(int id)
+    private Frame CaptureFrame(int id)
     {
         var car = Car(id);
         var (tyres, performance) = (car.setup.tyreSet, car.performance);
@@ -271,7 +271,7 @@ public sealed class FirstRaceFilm
     private float Wear(RacingVehicle car)
     {
         const float aSecond = .0105f;
-        if (car.id == Own && (_sets[Own] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0) return _shown[Own] = car.setup.tyreSet.GetCondition();
+        if (car.id == PlayerCar && (_sets[PlayerCar] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0) return _shown[PlayerCar] = car.setup.tyreSet.GetCondition();
         if (car.setup.tyreSet != _sets[car.id]) (_sets[car.id], _shown[car.id]) = (car.setup.tyreSet, _sets[car.id] == null ? _shown[car.id] : 1);
         return _shown[car.id] = Math.Max(_shown[car.id] - aSecond * Step / Pace, .04f);
     }

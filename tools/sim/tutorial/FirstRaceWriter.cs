@@ -50,7 +50,7 @@ public static class FirstRaceWriter
         if ((take.Frames[last][car].Place - take.Frames[kept[^1]][car].Place).magnitude > 1.5f) kept.Add(last);
 
         var places = kept.ConvertAll(i => take.Frames[i][car].Place);
-        var way = new ScriptedWay { X = [.. places.Select(place => MathF.Round(place.x, 2))], Z = [.. places.Select(place => MathF.Round(place.z, 2))] };
+        var way = new ScriptedWay { X = [.. places.Select(position => MathF.Round(position.x, 2))], Z = [.. places.Select(position => MathF.Round(position.z, 2))] };
         Mark(take, car, kept, way);
         Pace(take, car, kept, places, way);
         return way;

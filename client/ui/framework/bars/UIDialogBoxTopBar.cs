@@ -15,7 +15,7 @@ public sealed class UIDialogBoxTopBar : UIElement
         ui.Node.Rect.AlongTop(80);
         ui.Put<Graphic>("Shade", out var shade).Fill().As(out background);
         shade.CatchesTouches = false;
-        shade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(.7f), Theme.Ink0.Alpha(0)));
+        shade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.7f), Theme.Dark0.Alpha(0)));
         widgets = new UINavBarFinanceWidget?[5];
         ui.Row(row =>
         {

@@ -51,8 +51,8 @@ public sealed class UINavBarCameraModeToggle : UIElement
         if (transitionTimer > 0)
         {
             transitionTimer -= Clock.SmoothDelta;
-            var way = Math.Clamp(1 - transitionTimer / TRANSIION_DURATION, 0, 1);
-            slider.Normalized = float.Lerp(previousSliderNormalizedPosition, Place, way);
+            var progress = Math.Clamp(1 - transitionTimer / TRANSIION_DURATION, 0, 1);
+            slider.Normalized = float.Lerp(previousSliderNormalizedPosition, Place, progress);
             if (transitionTimer <= 0) button.Interactable = true;
         }
         else if (cameraController is { } camera)

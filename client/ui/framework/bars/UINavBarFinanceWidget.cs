@@ -10,14 +10,14 @@ public abstract class UIWalletBox : UIElement
     protected abstract void Write();
 
     /// <summary>Lays out a raised button, 40 high and as wide as its contents.</summary>
-    protected Button LayBox(Ui ui, Action<Ui> inside)
+    protected Button LayBox(Ui ui, Action<Ui> content)
     {
         var button = ui.Node.Add<Button>();
         ui.Node.Add<ButtonFace>().Kind = ButtonKind.Icon;
         var row = ui.Node.Add<HorizontalGroup>();
         (row.PaddingLeft, row.PaddingRight, row.Spacing, row.Across, row.Stretch) = (13, 14, 8, Align.Centre, false);
         ui.Node.Rect.Height = 40;
-        inside(ui);
+        content(ui);
         // Replaces the usual animation of this name, which would fade the box in again.
         animator = ui.Node.Add<Animator>().Add("Play", Motions.Bulge);
         button.Clicked.AddPermanent(OnDialogButton);
@@ -56,9 +56,9 @@ public sealed class UINavBarFinanceWidget : UIWalletBox
         row.Icon(out plus, "plus", 14, TextColour.Soft);
     });
 
-    public void Setup(CurrencyType currency, string sign)
+    public void Setup(CurrencyType currency, string iconName)
     {
-        (currencyType, icon.Name, icon.Color) = (currency, sign, CurrencyColours.Of(currency));
+        (currencyType, icon.Name, icon.Color) = (currency, iconName, CurrencyColours.Of(currency));
         // Tournament tokens can't be bought, only won.
         plus.SetActive(currency != CurrencyType.TournamentTokens);
     }
@@ -84,8 +84,8 @@ public sealed class UINavBarStaffWidget : UIWalletBox
 
     protected override void Layout(Ui ui) => LayBox(ui, row =>
     {
-        row.Icon(out var sign, "staff");
-        sign.Color = CurrencyColours.Of(CurrencyType.Staff);
+        row.Icon(out var icon, "staff");
+        icon.Color = CurrencyColours.Of(CurrencyType.Staff);
         row.Name(out amountText);
         row.Icon(out var busy, "staff");
         busy.Color = CurrencyColours.Of(CurrencyType.Staff).Alpha(.45f);
@@ -117,8 +117,8 @@ public sealed class UINavBarResearchPointsWidget : UIWalletBox
 
     protected override void Layout(Ui ui) => LayBox(ui, row =>
     {
-        row.Icon(out var sign, "research");
-        sign.Color = CurrencyColours.Of(CurrencyType.ResearchPoints);
+        row.Icon(out var icon, "research");
+        icon.Color = CurrencyColours.Of(CurrencyType.ResearchPoints);
         row.Name(out currentBuildPoints);
         row.Text(out buildPointsCap, "/ 0", TextStyles.NameS, TextColour.Faint);
     });

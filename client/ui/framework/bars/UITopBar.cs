@@ -127,11 +127,11 @@ public class UITopBar : UIBarBase
 
     protected virtual void LayFoot(Ui bar)
     {
-        bar.Row(foot =>
+        bar.Row(footer =>
         {
-            foot.Pay(out raceButtonWithCost, "", true).AtLeast(260).Hidden();
-            foot.Main(out raceButton, "").AtLeast(220).Hidden();
-            foot.Main(out continueButton, "").AtLeast(220).Label(out continueButtonText);
+            footer.Pay(out raceButtonWithCost, "", true).AtLeast(260).Hidden();
+            footer.Main(out raceButton, "").AtLeast(220).Hidden();
+            footer.Main(out continueButton, "").AtLeast(220).Label(out continueButtonText);
         }, 24, Align.End, name: "Foot").BottomRight(24, 16, 700, 56);
     }
 

@@ -28,9 +28,9 @@ public sealed class SlidingLines : Component
         }
         // All positions are those of the line's upper left corner, because the line may grow, and have y pointing down.
         var left = new Vector2(rect.Shift.X, -rect.Shift.Y);
-        var place = Node.Rect.ToLocal(rect.ScreenPosition) - left - new Vector2(rect.Pivot.X, 1 - rect.Pivot.Y) * rect.Size;
-        left += _places.GetValueOrDefault(line, place) - place;
-        _places[line] = place;
+        var position = Node.Rect.ToLocal(rect.ScreenPosition) - left - new Vector2(rect.Pivot.X, 1 - rect.Pivot.Y) * rect.Size;
+        left += _places.GetValueOrDefault(line, position) - position;
+        _places[line] = position;
         left *= 1 - Math.Min(1, Quick * Clock.SmoothDelta);
         rect.Shift = left.Length() < Arrived ? default : new(left.X, -left.Y);
     }

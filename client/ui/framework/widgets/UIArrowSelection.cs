@@ -18,7 +18,7 @@ public class UIArrowSelection : UIWidget
         ui.Put<Graphic>("Box", out var box).Fill();
         box.Painter = static (canvas, rect) =>
         {
-            canvas.Fill(rect, Shapes.Down(rect, Theme.Ink3Top, Theme.Ink3Foot), Theme.Corner);
+            canvas.Fill(rect, Shapes.Down(rect, Theme.Dark3Top, Theme.Dark3Bottom), Theme.Corner);
             canvas.Fill(new SkiaSharp.SKRect(2, 0, rect.Width - 2, 1), SkiaSharp.SKColors.White.Alpha(.1f));
         };
         ui.IconButton(out decrementButton, "back", 44, ButtonKind.Bare).AlongLeft(44, 2, 2, 2);

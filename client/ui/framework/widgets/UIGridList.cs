@@ -166,7 +166,7 @@ public class UIGridList : UIWidget
     {
         if (index >= mItemList.Count || mItemList[index] is not { } item) return;
         mItemList.RemoveAt(index);
-        GiveBack(item);
+        Recycle(item);
         mUpdateFlag = true;
     }
 
@@ -177,7 +177,7 @@ public class UIGridList : UIWidget
 
     public void DestroyListItems()
     {
-        foreach (var item in mItemList) GiveBack(item);
+        foreach (var item in mItemList) Recycle(item);
         ClearListItems();
     }
 
@@ -187,7 +187,7 @@ public class UIGridList : UIWidget
         mUpdateFlag = true;
     }
 
-    private void GiveBack(Node? item)
+    private void Recycle(Node? item)
     {
         if (item == null) return;
         if (useInstancePoolCheck) mInstancePool!.ReturnInstance(item);

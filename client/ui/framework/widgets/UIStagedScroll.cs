@@ -63,9 +63,9 @@ public class UIStagedScroll : Component
     {
         if (!IsAnimating) return;
         mTimer += Clock.RealDelta;
-        var way = Ease.InOutCubic(mAnimTime <= 0 ? 1 : Math.Clamp(mTimer / mAnimTime, 0, 1));
+        var progress = Ease.InOutCubic(mAnimTime <= 0 ? 1 : Math.Clamp(mTimer / mAnimTime, 0, 1));
         var now = scrollRect.Offset;
-        var to = Vector2.Lerp(mInitialPosition, mTargetPosition, way);
+        var to = Vector2.Lerp(mInitialPosition, mTargetPosition, progress);
         scrollRect.Offset = Sideways ? new(to.X, now.Y) : new(now.X, to.Y);
         if (!IsAnimating) scrollRect.Elasticity = mDefaultElatsticity;
     }
@@ -124,16 +124,16 @@ public class UISnappingStagedScroll : UIStagedScroll
         for (var i = 0; i < objects.Length; i++)
         {
             if (i == mCurrentIndex) continue;
-            var (foot, top) = Edges(objects[i]);
-            if (InMiddle(top) || InMiddle(foot)) candidate = i;
+            var (bottom, top) = Edges(objects[i]);
+            if (InMiddle(top) || InMiddle(bottom)) candidate = i;
         }
         if (candidate >= 0)
         {
             SetTarget(candidate);
             return;
         }
-        var (currentFoot, currentTop) = Edges(objects[mCurrentIndex]);
-        if (currentFoot > 1 || currentTop < height) SetTarget(objects[mCurrentIndex]);
+        var (currentBottom, currentTop) = Edges(objects[mCurrentIndex]);
+        if (currentBottom > 1 || currentTop < height) SetTarget(objects[mCurrentIndex]);
     }
 
     private static (float Foot, float Top) Edges(Node node)

@@ -56,7 +56,7 @@ public class UIFrontendStatBar : UIElement
         ui.Bar(out slider);
         ui.ClickableBox(out mAsk, static _ => { }).IgnoreLayout().Fill(-6, 0, -6, 0);
         ui.Put<Graphic>("Changes", out var list).IgnoreLayout().With<Canvas>(static canvas => (canvas.OwnOrder, canvas.SortingOrder) = (true, 45)).With(out mList);
-        list.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Ink4, Theme.Corner);
+        list.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark4, Theme.Corner);
         new Ui(list.Node).Small(out tooltipDescription, "", TextColour.Bone).Fill(16, 10, 16, 10);
         tooltipDescription.Vertical = Align.Start;
         mList.openButton = mAsk;

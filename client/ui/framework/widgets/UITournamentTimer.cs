@@ -20,8 +20,8 @@ public class UITournamentTimer : UIElement
         ui.Node.Add<HorizontalGroup>();
         ui.Row(row =>
         {
-            row.Icon("tournament", 18).Part<Icon>(out var sign);
-            sign.Color = CurrencyColours.Of(CurrencyType.TournamentTokens);
+            row.Icon("tournament", 18).Part<Icon>(out var icon);
+            icon.Color = CurrencyColours.Of(CurrencyType.TournamentTokens);
             row.Row(wait => wait.Text(out tournamentNotifyText, "", TextStyles.LiveM)).As(out tournamentNotifyNotReadyObject);
             row.Button(out tournamentNotifyReadyButton, Texts.Tournament).Tall(40);
         }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).Hidden().As(out tournamentNotifyObject);

@@ -128,7 +128,7 @@ public class UIRivalStandings : UIElement
     }, 6).Tall(32);
 
     /// <summary>Shows a smiley. 0 hides it, which leaves more room for the team's name.</summary>
-    private static void Say(SmileyLook bubble, int entry)
+    private static void ShowBubble(SmileyLook bubble, int entry)
     {
         bubble.Entry = entry;
         bubble.SetActive(entry != 0);
@@ -147,8 +147,8 @@ public class UIRivalStandings : UIElement
     protected override void OnActivate()
     {
         (mTimeUntilNextUpdate, mIsFirstUpdate, mFakeEmoji, mRivalChatEntry) = (0, true, false, 0);
-        Say(playerChatEntry, 0);
-        Say(rivalChatEntry, 0);
+        ShowBubble(playerChatEntry, 0);
+        ShowBubble(rivalChatEntry, 0);
         MultiplayerClient.instance.managers.chatManager.OnChatDataUpdated += OnChatDataUpdate;
     }
 
@@ -211,7 +211,7 @@ public class UIRivalStandings : UIElement
     public void OnChatOptionSelected(int option)
     {
         chatButton.On = false;
-        Say(playerChatEntry, option);
+        ShowBubble(playerChatEntry, option);
         if (option == 0) return;
         MultiplayerClient.instance.managers.chatManager.SetChatEntry(option);
         playerChatAnimator.Play("Pop");
@@ -225,7 +225,7 @@ public class UIRivalStandings : UIElement
 
     public void OnRivalChatOptionSelected(int entry)
     {
-        Say(rivalChatEntry, mRivalChatEntry = entry);
+        ShowBubble(rivalChatEntry, mRivalChatEntry = entry);
         if (entry != 0) rivalChatAnimator.Play("Pop");
     }
 

@@ -46,8 +46,8 @@ public class UICommentaryFeedWidget : UIElement
         {
             field.Put<Image>("Colour", out var back).Fill(-12, 0, 0, 0);
             (back.Color, back.CatchesTouches) = (colour, false);
-            field.Icon(out var sign, SignOf(source), 16).Centre(16, 16, -6);
-            sign.Color = Theme.TextOn(colour);
+            field.Icon(out var icon, SignOf(source), 16).Centre(16, 16, -6);
+            icon.Color = Theme.TextOn(colour);
         }).Size(24, 32));
         return new(container, text, source);
     }

@@ -210,11 +210,11 @@ public class UISessionWinnerWidget : UISessionEventWidget
     /// </summary>
     public static ICarView? GetVehicleOfPointsLeader(IRaceView race)
     {
-        var (leader, most) = ((ICarView?)null, -1);
+        var (leader, max) = ((ICarView?)null, -1);
         foreach (var car in race.Standings)
         {
             var points = PointsOf(race, car.Team);
-            if (points > most) (leader, most) = (car, points);
+            if (points > max) (leader, max) = (car, points);
         }
         return leader;
     }

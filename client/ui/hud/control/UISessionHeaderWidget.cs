@@ -66,7 +66,7 @@ public class UISessionGridLights : UIElement
             {
                 var (x, on) = (rect.Left + rect.Width * (i + .5f) / lampCount, i < _lit);
                 if (on) canvas.Disc(x, rect.MidY, 28, Theme.Bad.Alpha(.22f));
-                canvas.Disc(x, rect.MidY, 22, on ? Theme.Bad : Theme.Ink0);
+                canvas.Disc(x, rect.MidY, 22, on ? Theme.Bad : Theme.Dark0);
                 if (on) canvas.Disc(x - 6, rect.MidY - 7, 6, Theme.Bone.Alpha(.5f));
             }
         };

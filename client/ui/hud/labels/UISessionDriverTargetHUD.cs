@@ -81,8 +81,8 @@ public class UISessionDriverTargetHUD : UIElement
         var place = -1;
         for (var i = 0; i < standings.Count; i++) if (standings[i].IsFollowed) place = i;
         var followed = place < 0 ? null : standings[place];
-        var (ahead, behind) = (Neighbour(place - 1), Neighbour(place + 1));
-        var nearer = ahead == null || behind != null && followed!.GapToAhead > followed.GapToBehind ? behind : ahead;
+        var (carAhead, carBehind) = (Neighbour(place - 1), Neighbour(place + 1));
+        var nearer = carAhead == null || carBehind != null && followed!.GapToAhead > followed.GapToBehind ? carBehind : carAhead;
         var isRead = Clock.Time - mOnlinePlayerHighlightTimer > HighlightSeconds;
         if (nearer != onlineDriverInfo.vehicle && (isRead || followed != mFollowed || onlineDriverInfo.vehicle is null or { IsOut: true } || onlineDriverInfo.vehicle == leaderDriverInfo.vehicle))
         {
@@ -90,7 +90,7 @@ public class UISessionDriverTargetHUD : UIElement
             onlineDriverInfo.Show(nearer);
         }
         else onlineDriverInfo.Show(onlineDriverInfo.vehicle);
-        ShowOthers(ahead, behind, Neighbour(place - 2));
+        ShowOthers(carAhead, carBehind, Neighbour(place - 2));
 
         ICarView? Neighbour(int at) => place >= 0 && at > 0 && at < standings.Count && standings[at] is { IsPlayers: false, IsOut: false } car ? car : null;
     }
@@ -187,11 +187,11 @@ public abstract class UISessionInfoAvoidance : UIElement
         if (!Node.ActiveSelf) return;
         var isFree = AvoidOverlapping();
         mOffset = float.Lerp(mOffset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.SmoothDelta));
-        var place = At(mOffset);
-        mGivesWayFor = isFree && !widget.IsCovered(place) ? mGivesWayFor - Clock.SmoothDelta : ComeBackSeconds;
+        var bounds = At(mOffset);
+        mGivesWayFor = isFree && !widget.IsCovered(bounds) ? mGivesWayFor - Clock.SmoothDelta : ComeBackSeconds;
         mShown = Math.Clamp(mShown + (isShowing ? 1 : -1) * Clock.SmoothDelta / GiveWaySeconds, 0, 1);
         Node.Rect.Fade = mShown * Alpha;
-        Place(place, Anchor.Y);
+        Place(bounds, Anchor.Y);
     }
 
     /// <returns>False where there is no free place.</returns>
@@ -206,7 +206,7 @@ public abstract class UISessionInfoAvoidance : UIElement
         return false;
     }
 
-    public bool OverlapsAnyInfo(SKRect place)
+    public bool OverlapsAnyInfo(SKRect bounds)
     {
         foreach (var other in widget.sessionInfoAvoidances)
         {
@@ -214,7 +214,7 @@ public abstract class UISessionInfoAvoidance : UIElement
             if (!other.isShowing) continue;
             var taken = other.At(other.mTargetAnchorPosition);
             taken.Inflate(borderSafe / 2, borderSafe / 2);
-            if (taken.IntersectsWith(place)) return true;
+            if (taken.IntersectsWith(bounds)) return true;
         }
         return false;
     }
@@ -230,15 +230,15 @@ public abstract class UISessionInfoAvoidance : UIElement
     /// </summary>
     protected void Follow(Vector3? car, Engine.Camera camera, Vector2 canvas)
     {
-        if (car is { } place && Project(camera, place + new Vector3(0, 1.4f, 0), canvas, out Anchor, Node.ActiveSelf ? Width / 2 : 0)) SetActive(true);
+        if (car is { } position && Project(camera, position + new Vector3(0, 1.4f, 0), canvas, out Anchor, Node.ActiveSelf ? Width / 2 : 0)) SetActive(true);
         else Hide();
     }
 
     /// <summary>Converts a position in the world to one on the canvas. Returns false if it is off screen.</summary>
     /// <param name="beyond">How far beyond the canvas's edge a position still counts as on screen.</param>
-    internal static bool Project(Engine.Camera camera, Vector3 place, Vector2 canvas, out Vector2 at, float beyond = 0)
+    internal static bool Project(Engine.Camera camera, Vector3 position, Vector2 canvas, out Vector2 at, float beyond = 0)
     {
-        var point = camera.ToViewport(place);
+        var point = camera.ToViewport(position);
         at = new(point.X * canvas.X, (1 - point.Y) * canvas.Y);
         return point.Z > 0 && at.X > -beyond && at.X < canvas.X + beyond && at.Y > -beyond && at.Y < canvas.Y + beyond;
     }
@@ -278,7 +278,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     private void Paint(SKCanvas canvas, SKRect rect)
     {
         if (mVehicle == null) return;
-        canvas.Fill(Shapes.At(0, 0, Width, Height), Theme.Ink1.Alpha(.9f), 2);
+        canvas.Fill(Shapes.At(0, 0, Width, Height), Theme.Dark1.Alpha(.9f), 2);
         if (mVehicle.IsPlayers) canvas.Fill(Shapes.At(0, 0, mNameEnd, Height), Theme.Bone, 2);
         canvas.Fill(Shapes.At(0, 0, PlaceWidth, Height), mVehicle.TeamColour, 2);
         canvas.Fill(Shapes.At(Width / 2 - .75f, Height, 1.5f, Math.Max(0, rect.Height - Height)), Theme.Bone);
@@ -427,7 +427,7 @@ public class UIAttackZoneIndicator : UIElement
         ui.Node.Rect.Smooth = true;
         ui.Put<Graphic>("Backing", out var backing).Fill();
         backing.CatchesTouches = false;
-        backing.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, 14, Theme.Ink1.Alpha(.85f));
+        backing.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, 14, Theme.Dark1.Alpha(.85f));
         ui.Icon(out var icon, "attack", 20).Centre(20, 20);
         icon.Color = Theme.Qualities[3].Light;
     }

@@ -57,7 +57,7 @@ public class UIPitOptionsWidget : UIElement
         mPanels = panels;
         cancelPitButtons[0].Clicked.Add(OnCancelPitButton);
         confirmPitButton.Clicked.Add(OnConfirmPitButton);
-        tyreWidget.Changed = carCondition.Changed = fuelWidget.Changed = UpdateWords;
+        tyreWidget.Changed = carCondition.Changed = fuelWidget.Changed = UpdateTexts;
     }
 
     public void Show(ICarView car)
@@ -67,14 +67,14 @@ public class UIPitOptionsWidget : UIElement
         tyreWidget.Setup(car);
         carCondition.Setup(car);
         fuelWidget.Setup(car);
-        UpdateWords();
+        UpdateTexts();
         mPanels.ShowPanel(UIDriverPanelManager.PanelType.PitSelection, car.TeamCarIndex);
     }
 
     public void Hide() => mPanels.CloseAll();
     public void OnCancelPitButton() => Hide();
 
-    private void UpdateWords()
+    private void UpdateTexts()
     {
         if (mVehicle == null) return;
         mNextForecast = 0;
@@ -134,20 +134,20 @@ public class UIPitOptionsWidget : UIElement
     /// </summary>
     private void UpdateForecast()
     {
-        if ((mNextForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
+        if ((mNextForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } orders } car || RaceDisplay.Race is not { } race) return;
         mNextForecast = .5f;
-        forecastLabel.Text = SayForecast(race, car, own);
+        forecastLabel.Text = ForecastText(race, car, orders);
     }
 
-    private string SayForecast(IRaceView race, ICarView car, ICarOrders own)
+    private string ForecastText(IRaceView race, ICarView car, ICarOrders orders)
     {
         var (advice, hasWork) = (race.PitWall.Advise(car), confirmPitButton.Interactable);
         if (!hasWork && advice.CanWait) return advice.SayWait();
-        var forecast = PitForecast.Of(race, car, hasWork ? own.ExpectPitTime(tyreWidget.chosen != null, carCondition.repairToggle.On) : null);
+        var forecast = PitForecast.Of(race, car, hasWork ? orders.ExpectPitTime(tyreWidget.chosen != null, carCondition.repairToggle.On) : null);
         // Just before the pit entry, the player is told to decide now: if he were still reading the forecast, he would
         // lose a whole lap on worn tyres. Not if there is no later chance to stop: the text speaks of the next lap.
-        var isLastMoment = new NextStop(race, car).LapsAfter > 1 && car.LapProgress > own.LastPitCall - LastMoment;
-        var words = own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap) : isLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.Say();
+        var isLastMoment = new NextStop(race, car).LapsAfter > 1 && car.LapProgress > orders.LastPitCall - LastMoment;
+        var words = orders.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap) : isLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.Say();
 
         // Add from which lap on the recommended tyres are right, because the track doesn't show that yet.
         return !advice.CanWait && forecast.Queue < 1 && PitAdvice.SayChange(race, advice.Tyres) is { } change ? $"{words} {change}" : words;
@@ -156,8 +156,8 @@ public class UIPitOptionsWidget : UIElement
     /// <summary>Sends one order, when there is anything to do.</summary>
     public void SetPit()
     {
-        if (mVehicle is not { Orders: { } own } || !confirmPitButton.Interactable) return;
-        own.Pit(tyreWidget.chosen, carCondition.repairToggle.On, fuelWidget.HasChange ? fuelWidget.TargetLaps : null);
+        if (mVehicle is not { Orders: { } orders } || !confirmPitButton.Interactable) return;
+        orders.Pit(tyreWidget.chosen, carCondition.repairToggle.On, fuelWidget.HasChange ? fuelWidget.TargetLaps : null);
     }
 
     private void OnConfirmPitButton()

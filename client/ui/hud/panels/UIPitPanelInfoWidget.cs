@@ -47,7 +47,7 @@ public class UIPitPanelInfoWidget : UIElement
         ui.Box(dividers =>
         {
             progressDivideSliders = dividers.Many<Image>((int)UIPitStep.Count);
-            foreach (var divider in progressDivideSliders) (divider.Color, divider.CatchesTouches) = (Theme.Ink2, false);
+            foreach (var divider in progressDivideSliders) (divider.Color, divider.CatchesTouches) = (Theme.Dark2, false);
         }).AlongBottom(8, 14, 14, 14);
     }
 
@@ -65,11 +65,11 @@ public class UIPitPanelInfoWidget : UIElement
 
     public void QueuePitstop()
     {
-        if (mVehicle is not { Orders: { } own } car) return;
-        var steps = own.PitSteps;
-        (mStartingCondition, mEndCondition) = (car.CarCondition, own.RepairedCondition);
+        if (mVehicle is not { Orders: { } orders } car) return;
+        var steps = orders.PitSteps;
+        (mStartingCondition, mEndCondition) = (car.CarCondition, orders.RepairedCondition);
         (mStartingFuel, mEndFuel) = (car.FuelLevel, 1);
-        Begin([steps.Tyres, steps.Fuel, steps.Repair], own.PitTime, (int)(own.OrderedTyres ?? car.Tyres));
+        Begin([steps.Tyres, steps.Fuel, steps.Repair], orders.PitTime, (int)(orders.OrderedTyres ?? car.Tyres));
     }
 
     /// <summary>Shows a stop that isn't one of the race's own. It always changes tyres, and repairs the car if asked to.</summary>

@@ -31,8 +31,8 @@ public class UICarConditionWidget : UIPitOption
 
     public void UpdateCarConditionLabel()
     {
-        if (mVehicle?.Orders is not { } own) return;
-        var repaired = (int)MathF.Round(own.RepairedCondition * 100);
+        if (mVehicle?.Orders is not { } orders) return;
+        var repaired = (int)MathF.Round(orders.RepairedCondition * 100);
         var mends = repaired > mCondition;
         maxConditionContainer.SetActive(!mends);
         repairContainer.SetActive(mends);

@@ -55,7 +55,7 @@ public class UIRadioMessage : UIElement
             message.IconButton(out closeButton, "close", 32, ButtonKind.Bare).Right(8, 15, 32, 32);
         }).Fill().As(out messageContainer).Hidden();
         ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).As(out mSubject);
-        (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Ink1.Alpha(.85f)));
+        (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark1.Alpha(.85f)));
         new Ui(mSubject).Text(out subjectLabel, "", TextStyles.NameS, align: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
         ui.Put("Sign", out mSignField).At(5, 4, 24, 20);
         ui.Icon(out mSign, "radio", 14).At(9, 7, 14, 14);
@@ -93,7 +93,7 @@ public class UIRadioMessage : UIElement
         mEndsAtPits = wantsAnswer && car.Orders?.HasPassedPits == false;
         mWasOut = car.IsOut;
         mSign.Name = wantsAnswer ? "pit" : sign;
-        (mSignField.Color, mSign.Color) = wantsAnswer ? (Theme.Amber, Theme.OnAmber) : (Theme.Ink1, Theme.Bone);
+        (mSignField.Color, mSign.Color) = wantsAnswer ? (Theme.Amber, Theme.OnAmber) : (Theme.Dark1, Theme.Bone);
         if (mMode != MessageMode.Hidden) return;
         UIGame.Current.PlaySound("radioMessage");
 

@@ -67,9 +67,9 @@ public class UISessionDriverActionsWidget : UIElement
     {
         if (urgent == (mPitFace.Kind == ButtonKind.Main)) return;
         mPitFace.Kind = urgent ? ButtonKind.Main : ButtonKind.Normal;
-        var ink = urgent ? Theme.OnAmber : Theme.Bone;
-        mPitFace.AddTinted(strategyButtonLabel, ink);
-        mPitFace.AddTinted(mPitSign, ink);
+        var colour = urgent ? Theme.OnAmber : Theme.Bone;
+        mPitFace.AddTinted(strategyButtonLabel, colour);
+        mPitFace.AddTinted(mPitSign, colour);
     }
 
     public void OnPitButton()

@@ -116,19 +116,19 @@ public class UISessionDriverStrategyPanel : UIElement
 
     public void Open(ICarView car, Mode mode)
     {
-        if (car.HasFinished || car.Orders is not { } own) return;
+        if (car.HasFinished || car.Orders is not { } orders) return;
         (mVehicle, mMode, mSendMessage, mUpdateTimer) = (car, mode, false, UpdatesAfter);
         (mEngineMode, mDrivingStyle) = (car.EngineMode, car.DrivingStyle);
         foreach (var head in characterPortraits) (head.Look, head.Team) = (car.Portrait, car.TeamColour);
-        if (mode == Mode.EngineMode) SetupEngineModes(car, own);
+        if (mode == Mode.EngineMode) SetupEngineModes(car, orders);
         else SetupDrivingStyleValues(car);
         mPanels.ShowPanel(mode == Mode.EngineMode ? UIDriverPanelManager.PanelType.EngineMode : UIDriverPanelManager.PanelType.DrivingStyle, car.TeamCarIndex);
         UpdateActiveContainers();
     }
 
-    private void SetupEngineModes(ICarView car, ICarOrders own)
+    private void SetupEngineModes(ICarView car, ICarOrders orders)
     {
-        EngineMode[] modes = [.. own.EngineModes.OrderBy(mode => Array.IndexOf(defaultUIOrder, mode))];
+        EngineMode[] modes = [.. orders.EngineModes.OrderBy(mode => Array.IndexOf(defaultUIOrder, mode))];
         for (var i = 0; i < engineModeOptions.Length; i++)
         {
             engineModeOptions[i].SetActive(i < modes.Length);
@@ -140,15 +140,15 @@ public class UISessionDriverStrategyPanel : UIElement
 
     private void SetupDrivingStyleValues(ICarView car)
     {
-        if (car.Orders is not { } own) return;
+        if (car.Orders is not { } orders) return;
         mPreviousCondition = car.TyreCondition;
         var lapsLeft = RaceDisplay.Race!.LapCount - car.Lap - car.LapProgress;
         for (var i = 0; i < strategyButtons.Length; i++)
         {
             var style = (DrivingStyle)i;
-            strategyButtons[i].SetActive(own.DrivingStyles.Contains(style));
+            strategyButtons[i].SetActive(orders.DrivingStyles.Contains(style));
             if (!strategyButtons[i].Node.ActiveSelf) continue;
-            var wear = own.GetWearPerLap(style);
+            var wear = orders.GetWearPerLap(style);
             strategySpeedLabels[i].SetLocalisedText(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.Speed);
             if (RaceDisplay.SpeaksPlainly) strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.ModeWear);
             else strategyWearRateLabels[i].Text = $"{RaceDisplay.Decimal(-100 * wear, "+0;-0;+0")}% {Localisation.Localise(Texts.PerLap)}";
@@ -239,9 +239,9 @@ public class UISessionDriverStrategyPanel : UIElement
     /// <summary>Sends one order at most each time the panel was open, and none if the mode hasn't changed.</summary>
     private void CheckSetStrategy()
     {
-        if (!mSendMessage || mVehicle is not { Orders: { } own } car) return;
+        if (!mSendMessage || mVehicle is not { Orders: { } orders } car) return;
         mSendMessage = false;
-        if (mEngineMode != car.EngineMode || mDrivingStyle != car.DrivingStyle) own.Drive(mEngineMode, mDrivingStyle, car.LetsTeamMateBy);
+        if (mEngineMode != car.EngineMode || mDrivingStyle != car.DrivingStyle) orders.Drive(mEngineMode, mDrivingStyle, car.LetsTeamMateBy);
     }
 }
 
@@ -269,7 +269,7 @@ public class UIEngineModeOptionButton : UIElement
         dial.CatchesTouches = false;
         dial.Painter = (canvas, rect) =>
         {
-            using var line = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 3, Color = Theme.Ink0 };
+            using var line = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 3, Color = Theme.Dark0 };
             var ring = rect.Inset(2, 2);
             canvas.DrawArc(ring, 135, 270, false, line);
             line.Color = dial.Color;
@@ -315,9 +315,9 @@ internal static class OptionExtensions
     }
 
     /// <summary>What an option costs or gives, after an icon for it.</summary>
-    internal static Placed Cost(this Ui face, string sign, out Label value) => face.Row(facts =>
+    internal static Placed Cost(this Ui face, string iconName, out Label value) => face.Row(facts =>
     {
-        facts.Icon(sign, 14, TextColour.Faint);
+        facts.Icon(iconName, 14, TextColour.Faint);
         facts.Text(out _, "", TextStyles.Small).AtLeast(20).ShrinkToFit(10).With<ShrinkingText>(static text => text.KeepsRoom = true);
     }, 4, Align.Centre).Label(out value);
 }

@@ -37,8 +37,8 @@ public class UISessionERSWidget : UISessionInfoWidget
             {
                 rows.Choice(out var toggle, ChoiceFace.Form.Option, face =>
                 {
-                    face.Icon(out var sign, SignOf(mode), 18).Centre(18, 18);
-                    sign.Color = ColourOf(mode);
+                    face.Icon(out var icon, SignOf(mode), 18).Centre(18, 18);
+                    icon.Color = ColourOf(mode);
                 }).Grow();
                 return toggle;
             });
@@ -48,7 +48,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     }
 
     /// <summary>The height of the charge display above the modes, and how many modes there is room for.</summary>
-    private const int Charge = 24, MostModes = 3;
+    private const int Charge = 24, MaxModes = 3;
 
     /// <summary>Whether each mode has a button on the console.</summary>
     public bool showsModes => mModes.ActiveSelf;
@@ -78,7 +78,7 @@ public class UISessionERSWidget : UISessionInfoWidget
                 {
                     face.Icon(out var icon, SignOf(mode), 24).AlongTop(24, 10);
                     icon.Color = ColourOf(mode);
-                    Words(face, NameOf(mode), GainOf(mode));
+                    AddTexts(face, NameOf(mode), GainOf(mode));
                 }).Grow();
                 return toggle;
             });
@@ -88,18 +88,18 @@ public class UISessionERSWidget : UISessionInfoWidget
             {
                 face.Icon(out var icon, "attack", 24).AlongTop(24, 10);
                 icon.Color = Theme.Qualities[3].Light;
-                Words(face, Texts.AttackMode, Texts.AttackModeGain);
+                AddTexts(face, Texts.AttackMode, Texts.AttackModeGain);
             }, ButtonKind.Normal).Grow();
             row.ClickableBox(out fanBoostButton, face =>
             {
                 face.Icon(out var icon, "friends", 24).AlongTop(24, 10);
                 icon.Color = Theme.Qualities[4].Light;
-                Words(face, Texts.FanBoost, Texts.FanBoostGain);
+                AddTexts(face, Texts.FanBoost, Texts.FanBoostGain);
             }, ButtonKind.Normal).Grow();
         }, 8, stretch: true).Fill(10, 44, 10, 10);
     }, "Energy").Tall(142);
 
-    private static void Words(Ui face, string name, string gain)
+    private static void AddTexts(Ui face, string name, string gain)
     {
         face.Text(out _, name, TextStyles.NameS, align: Align.Centre).AlongTop(18, 40, 4, 4).ShrinkToFit(11);
         face.Text(out _, gain, TextStyles.Small, TextColour.Faint, Align.Centre).AlongTop(18, 60, 4, 4).ShrinkToFit(10);
@@ -170,14 +170,14 @@ public class UISessionERSWidget : UISessionInfoWidget
     public override void Setup(ICarView car)
     {
         mMode = EnergyMode.Count;
-        isActive = car.Orders is { } own && (own.EnergyModes.Count > 0 || own.HasAttackMode);
+        isActive = car.Orders is { } orders && (orders.EnergyModes.Count > 0 || orders.HasAttackMode);
         for (var i = 0; i < modeToggles.Length; i++)
         {
             var has = car.Orders?.EnergyModes.Contains((EnergyMode)i) == true;
             modeToggles[i].SetActive(has);
             panelToggles[i].SetActive(has);
         }
-        Arrange(car.Orders is { EnergyModes.Count: > 0 and <= MostModes });
+        Arrange(car.Orders is { EnergyModes.Count: > 0 and <= MaxModes });
         SetActive(isActive);
         base.Setup(car);
     }
@@ -207,8 +207,8 @@ public class UISessionERSWidget : UISessionInfoWidget
     private static bool CanFetchBoost(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, Orders.GatesToAttackZone: not null };
 
     /// <summary>Whether the car has no modes, but only boosts, and has used them all.</summary>
-    private static bool IsUsedUp(ICarView car, ICarOrders own) => own.EnergyModes.Count == 0
-        && car.AttackMode == AttackModeController.Mode.Depleted && (!own.HasFanBoost || car.FanBoost == FanBoostController.Mode.Used);
+    private static bool IsUsedUp(ICarView car, ICarOrders orders) => orders.EnergyModes.Count == 0
+        && car.AttackMode == AttackModeController.Mode.Depleted && (!orders.HasFanBoost || car.FanBoost == FanBoostController.Mode.Used);
 
     private void UpdateAnimationStates(bool force)
     {
@@ -222,42 +222,42 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     protected override void UpdateWidgetImpl()
     {
-        var (car, own) = (mVehicle!, mVehicle!.Orders!);
-        if (IsUsedUp(car, own))
+        var (car, orders) = (mVehicle!, mVehicle!.Orders!);
+        if (IsUsedUp(car, orders))
         {
             if (panel.isOn) mPanels.CloseAll();
             SetActive(isActive = false);
             return;
         }
         UpdateAnimationStates(mMode == EnergyMode.Count);
-        if (own.EnergyModes.Count == 0)
+        if (orders.EnergyModes.Count == 0)
         {
-            if (mMode == EnergyMode.Count) modeLabel.SetLocalisedText(own.HasFanBoost ? Texts.Boosts : Texts.AttackMode);
+            if (mMode == EnergyMode.Count) modeLabel.SetLocalisedText(orders.HasFanBoost ? Texts.Boosts : Texts.AttackMode);
             mMode = EnergyMode.Off;
             (backingFill.Value, modeIcon.Name) = (car.AttackModeCharge, "attack");
             foreach (var marker in new[] { harvestingArrow, depletingArrow, fullyCharged }) marker.SetActive(false);
         }
         else
         {
-            ManageForPlayer(car, own);
+            ManageForPlayer(car, orders);
             ShowCharge(car);
         }
-        attackModeButton.SetActive(own.HasAttackMode && car.AttackMode != AttackModeController.Mode.Depleted);
+        attackModeButton.SetActive(orders.HasAttackMode && car.AttackMode != AttackModeController.Mode.Depleted);
         attackModeButton.Interactable = CanFetchBoost(car);
-        fanBoostButton.SetActive(own.HasFanBoost && car.FanBoost != FanBoostController.Mode.Used);
+        fanBoostButton.SetActive(orders.HasFanBoost && car.FanBoost != FanBoostController.Mode.Used);
         fanBoostButton.Interactable = CanBeCheered(car);
     }
 
     /// <summary>If the player leaves the battery to the engineer, uses it when it is full and charges it when it is empty.</summary>
-    private void ManageForPlayer(ICarView car, ICarOrders own)
+    private void ManageForPlayer(ICarView car, ICarOrders orders)
     {
         if (Clock.Time < mNextLook) return;
         mNextLook = Clock.Time + 1;
         if (!mIsInteractable || panel.isOn || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) != 1) return;
         var rests = car.EnergyMode is EnergyMode.Harvest or EnergyMode.Off;
-        if (!rests && car.EnergyCharge <= .05f) SetDefaultMode(own);
+        if (!rests && car.EnergyCharge <= .05f) SetDefaultMode(orders);
         else if (rests && car.EnergyCharge >= .95f)
-            foreach (var mode in own.EnergyModes.Where(mode => mode is EnergyMode.Hybrid or EnergyMode.Power or EnergyMode.PushToPass).Take(1)) own.SetEnergyMode(mode);
+            foreach (var mode in orders.EnergyModes.Where(mode => mode is EnergyMode.Hybrid or EnergyMode.Power or EnergyMode.PushToPass).Take(1)) orders.SetEnergyMode(mode);
     }
 
     private void ShowCharge(ICarView car)
@@ -283,20 +283,20 @@ public class UISessionERSWidget : UISessionInfoWidget
     private void OnValueChanged(bool on, EnergyMode mode, Toggle[] among)
     {
         // A toggle that goes off because another one was switched on raises its event first: ignore that.
-        if (mRefreshingToggles || mVehicle?.Orders is not { } own || !on && among.Any(toggle => toggle.On)) return;
+        if (mRefreshingToggles || mVehicle?.Orders is not { } orders || !on && among.Any(toggle => toggle.On)) return;
         mRefreshingToggles = true;
-        if (on) own.SetEnergyMode(mode);
-        else SetDefaultMode(own);
+        if (on) orders.SetEnergyMode(mode);
+        else SetDefaultMode(orders);
         mRefreshingToggles = false;
         if (on && panel.isOn) mPanels.CloseAll();
         mMode = EnergyMode.Count;
         UpdateWidget();
     }
 
-    private static void SetDefaultMode(ICarOrders own)
+    private static void SetDefaultMode(ICarOrders orders)
     {
-        if (own.EnergyModes.Contains(EnergyMode.Harvest)) own.SetEnergyMode(EnergyMode.Harvest);
-        else if (own.EnergyModes.Contains(EnergyMode.Off)) own.SetEnergyMode(EnergyMode.Off);
+        if (orders.EnergyModes.Contains(EnergyMode.Harvest)) orders.SetEnergyMode(EnergyMode.Harvest);
+        else if (orders.EnergyModes.Contains(EnergyMode.Off)) orders.SetEnergyMode(EnergyMode.Off);
     }
 
     private void OnAttackMode()
@@ -331,8 +331,8 @@ public class UISessionAttackModeWidget : UIElement
     {
         ui.Node.Rect.Height = 40;
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
-        ui.Icon(out var sign, "attack", 18).At(12, 11, 18, 18);
-        sign.Color = Theme.Qualities[3].Light;
+        ui.Icon(out var icon, "attack", 18).At(12, 11, 18, 18);
+        icon.Color = Theme.Qualities[3].Light;
         ui.Row(row =>
         {
             row.Text(out _, Texts.AttackModeAhead, TextStyles.NameS);

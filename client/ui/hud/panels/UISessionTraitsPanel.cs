@@ -114,8 +114,8 @@ public class UISessionTraitsPanel : UIElement
 
     protected override void OnFrame()
     {
-        if (mVehicle?.Orders is not { } own) return;
-        for (var i = 0; i < Math.Min(traits.Length, own.Traits.Count); i++) traits[i].SetIsActive(own.IsTraitActive(own.Traits[i].Trait));
+        if (mVehicle?.Orders is not { } orders) return;
+        for (var i = 0; i < Math.Min(traits.Length, orders.Traits.Count); i++) traits[i].SetIsActive(orders.IsTraitActive(orders.Traits[i].Trait));
         UpdateData();
     }
 
@@ -196,11 +196,11 @@ public class UIActiveTraitsIcon : UIElement
 
     private void UpdateActiveTraits()
     {
-        if (mVehicle is not { Orders: { } own } car) return;
+        if (mVehicle is not { Orders: { } orders } car) return;
         var count = 0;
         if (!car.IsOut)
-            foreach (var (_, trait) in own.Traits)
-                if (trait is RaceTrait race && race.simTrait?.HasConditions() != false && own.IsTraitActive(trait)) count++;
+            foreach (var (_, trait) in orders.Traits)
+                if (trait is RaceTrait race && race.simTrait?.HasConditions() != false && orders.IsTraitActive(trait)) count++;
         if (count == mActiveTraitsCount) return;
         mActiveTraitsCount = count;
         star.Color = count > 0 ? Theme.Good : Theme.Bone2;

@@ -37,15 +37,15 @@ public class UITyreSelectionWidget : UIPitOption
 
     public void UpdateTyreOptions(ICarView car)
     {
-        if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
+        if (car.Orders is not { } orders || RaceDisplay.Race is not { } race) return;
         mCar = car;
         for (var i = 0; i < tyreWidgets.Length; i++)
         {
-            tyreWidgets[i].SetActive(i < own.TyreOffer.Count);
-            if (i < own.TyreOffer.Count) tyreWidgets[i].Setup(own.TyreOffer[i], car);
+            tyreWidgets[i].SetActive(i < orders.TyreOffer.Count);
+            if (i < orders.TyreOffer.Count) tyreWidgets[i].Setup(orders.TyreOffer[i], car);
         }
         currentTyre.SetupFitted(car);
-        Choose(AskPitWall(race, car));
+        Choose(PitWallChoice(race, car));
     }
 
     /// <summary>
@@ -53,7 +53,7 @@ public class UITyreSelectionWidget : UIPitOption
     /// recommended set is never wrong, and neither is one that suits the water on the first lap after the stop.
     /// </summary>
     /// <returns>The recommended set if a stop is due, or in the tutorial, so that one press is enough to order it; otherwise null.</returns>
-    private Compound? AskPitWall(IRaceView race, ICarView car)
+    private Compound? PitWallChoice(IRaceView race, ICarView car)
     {
         var advice = race.PitWall.Advise(car);
         Compound? recommended = advice.CanWait && !RaceDisplay.IsTutorial ? null : advice.Tyres;
@@ -78,7 +78,7 @@ public class UITyreSelectionWidget : UIPitOption
     protected override void OnFrame()
     {
         if (mCheckForTyeChanges || IsBeingConfirmed || mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
-        var called = AskPitWall(race, car);
+        var called = PitWallChoice(race, car);
         if (mHasChosen || called == chosen) return;
         Choose(called);
         Changed();
@@ -148,9 +148,9 @@ public class UITyreEntry : UIElement
         Verdict(card, Texts.WrongTyres, TextColour.Bad).As(out notRecommendedObject);
     }).Fill().Part(out mFace).With<ChoiceFace>(face => face.AddTinted(speedSlider, Theme.Bone2, Theme.OnBone));
 
-    private static Placed Verdict(Ui card, string text, TextColour ink)
+    private static Placed Verdict(Ui card, string text, TextColour colour)
     {
-        var placed = card.Text(out var label, text, TextStyles.Small with { LineHeight = 15, Width = 75, Weight = 600 }, ink, Align.Centre).AlongTop(30, 112, 2, 2).ShrinkToFit(10);
+        var placed = card.Text(out var label, text, TextStyles.Small with { LineHeight = 15, Width = 75, Weight = 600 }, colour, Align.Centre).AlongTop(30, 112, 2, 2).ShrinkToFit(10);
         (label.Wrap, label.Vertical) = (true, Align.Start);
         return placed;
     }

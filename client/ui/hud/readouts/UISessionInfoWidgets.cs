@@ -65,7 +65,7 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         {
             sign.Put<Graphic>("Disc", out var disc).Fill();
             disc.CatchesTouches = false;
-            disc.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, Theme.Ink1);
+            disc.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, Theme.Dark1);
             sign.Icon(wears ? "up" : "down", 14, wears ? TextColour.Bad : TextColour.Good).Centre(14, 14);
         }).At(24, 31, 18, 18).As(out var arrow).Hidden();
         return arrow;
@@ -356,7 +356,7 @@ public class UIReliabilityWidget : UIElement
     {
         ui.Put<Graphic>("Backing", out var backing).Fill();
         backing.CatchesTouches = false;
-        backing.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Ink1.Alpha(.88f), 3);
+        backing.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark1.Alpha(.88f), 3);
         ui.Icon(out greenZoneArrow, "spanner", 11, TextColour.Soft).At(4, 4, 11, 11);
         ui.Icon(out redZoneArrow, "warning", 11, TextColour.Bad).At(4, 4, 11, 11).Hidden();
         ui.Text(out reliabilityPercentagelabel, "", TextStyles.Small, align: Align.End).AlongTop(16, 1, 14, 4);
@@ -380,7 +380,7 @@ public class UIReliabilityWidget : UIElement
 /// <summary>A needle between two ends.</summary>
 public class UIGauge : UIElement
 {
-    private const float Least = 0, Most = 180;
+    private const float Min = 0, Max = 180;
 
     public float pinOffsetFactor = 11;
     public bool clockWiseRotation = true;
@@ -409,7 +409,7 @@ public class UIGauge : UIElement
     /// <param name="value">0 at the left end, 1 at the right one.</param>
     public void SetPinNormalizedRotation(float value)
     {
-        var (from, to) = (Least + pinOffsetFactor, Most - pinOffsetFactor);
+        var (from, to) = (Min + pinOffsetFactor, Max - pinOffsetFactor);
         var angle = from + (to - from) * Math.Clamp(value, 0, 1);
         pin.Node.Rect.Rotation = clockWiseRotation ? -angle : angle;
     }

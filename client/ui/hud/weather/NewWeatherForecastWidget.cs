@@ -43,7 +43,7 @@ internal static class WeatherGraph
     /// <summary>Mixes the colours of the treads, by how well each one suits the water.</summary>
     public static SKColor Blend(float water)
     {
-        var colour = Theme.Mix(Theme.Ink0, UIColors.instance.forecastSlickTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.Slick, water));
+        var colour = Theme.Mix(Theme.Dark0, UIColors.instance.forecastSlickTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.Slick, water));
         colour = Theme.Mix(colour, UIColors.instance.forecastInterTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.LightTread, water));
         return Theme.Mix(colour, UIColors.instance.forecastWetTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.HeavyTread, water));
     }
@@ -111,7 +111,7 @@ public class NewWeatherForecastWidget : UIElement
     private readonly Compound[] mPreviousCompounds = new Compound[2];
     private Graphic mNeedle = null!;
     private Node mChange = null!;
-    private float constantUpdateTimer, mWidth, mFrom, mTo, mWay = 1;
+    private float constantUpdateTimer, mWidth, mFrom, mTo, mProgress = 1;
     private int mPreviousSector = -1, mPreviousLap = -1;
     private bool mHasOpened;
 
@@ -161,7 +161,7 @@ public class NewWeatherForecastWidget : UIElement
     public void Setup()
     {
         if (RaceDisplay.Race is not { } race) return;
-        (mHasOpened, mPreviousSector, mPreviousLap, constantUpdateTimer, mWay) = (AlwaysOpen, -1, -1, 0, 1);
+        (mHasOpened, mPreviousSector, mPreviousLap, constantUpdateTimer, mProgress) = (AlwaysOpen, -1, -1, 0, 1);
         Array.Fill(mPreviousCompounds, Compound.Count);
         mPlayerVehicles = [.. race.PlayersCars().Take(2)];
         for (var i = 0; i < mPlayerVehicles.Length; i++) driverNames[i].Text = mPlayerVehicles[i].LastName;
@@ -229,10 +229,10 @@ public class NewWeatherForecastWidget : UIElement
             mPreviousCompounds[i] = mPlayerVehicles[i].Tyres;
             UpdateWrongTyres();
         }
-        if (mWay < 1)
+        if (mProgress < 1)
         {
-            mWay = Math.Min(1, mWay + Clock.Delta * 2);
-            lapScroll.NormalizedX = float.Lerp(mFrom, mTo, mWay);
+            mProgress = Math.Min(1, mProgress + Clock.Delta * 2);
+            lapScroll.NormalizedX = float.Lerp(mFrom, mTo, mProgress);
         }
         if (lapScroll.Node.Rect.Width != mWidth) (constantUpdateTimer, mPreviousSector) = (0, -1);
         if ((constantUpdateTimer -= Clock.Delta) > 0) return;
@@ -255,12 +255,12 @@ public class NewWeatherForecastWidget : UIElement
         (mPreviousLap, mPreviousSector) = (lapIndex, sector);
         // In a short race the laps are wider, so that they fill the graph.
         mWidth = lapScroll.Node.Rect.Width;
-        var wide = Math.Max(WeatherLapForecast.Wide, (mWidth - End) / race.LapCount);
-        foreach (var lap in lapForecasts) lap.Node.Rect.Width = wide;
-        var at = (lapIndex + (sector + .5f) / WeatherGraph.SectorsPerLap) * wide;
-        var room = Math.Max(1, race.LapCount * wide + End - mWidth);
-        (mFrom, mTo, mWay) = (lapScroll.NormalizedX, Math.Clamp((at - needleOffset) / room, 0, 1), 0);
-        mNeedle.Node.Rect.AlongLeft(2, 8 + at - mTo * room, 2, 14);
+        var width = Math.Max(WeatherLapForecast.Wide, (mWidth - End) / race.LapCount);
+        foreach (var lap in lapForecasts) lap.Node.Rect.Width = width;
+        var at = (lapIndex + (sector + .5f) / WeatherGraph.SectorsPerLap) * width;
+        var scrollRange = Math.Max(1, race.LapCount * width + End - mWidth);
+        (mFrom, mTo, mProgress) = (lapScroll.NormalizedX, Math.Clamp((at - needleOffset) / scrollRange, 0, 1), 0);
+        mNeedle.Node.Rect.AlongLeft(2, 8 + at - mTo * scrollRange, 2, 14);
         SetRecommendedTyre(race);
         UpdateWrongTyres();
     }

@@ -36,7 +36,7 @@ public sealed class WeatherLapData
     public static string NameOf(WaterLevelChange change) => Names[(int)change];
 
     /// <summary>Shows the change as an arrow, or as a double arrow if it is rapid.</summary>
-    public static void Show(Icon sign, WaterLevelChange change) => (sign.Name, sign.Color) = change switch
+    public static void Show(Icon icon, WaterLevelChange change) => (icon.Name, icon.Color) = change switch
     {
         WaterLevelChange.Increasing => ("up", Theme.Tyres[(int)Compound.Wet]),
         WaterLevelChange.IncreasingRapidly => ("attack", Theme.Tyres[(int)Compound.Wet]),

@@ -19,7 +19,7 @@ public static class CarArt
     /// <param name="driven">Whether a driver sits in the car.</param>
     public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number, bool fast = false, bool driven = true)
     {
-        using (var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.5f), IsAntialias = true }) canvas.DrawOval(200, 112, 180, 6, shadow);
+        using (var shadow = new SKPaint { Color = Theme.Dark0.Alpha(.5f), IsAntialias = true }) canvas.DrawOval(200, 112, 180, 6, shadow);
         switch (series)
         {
             case 1: Closed(canvas, livery, GtBody, GtGlass, GtWing, 88, 304, fast); break;
@@ -74,12 +74,12 @@ public static class CarArt
         canvas.Restore();
         canvas.Fill(Cover, livery.Secondary);
         canvas.Fill(Lit, Theme.LastLight.Alpha(.45f));
-        canvas.Fill(Pod, Theme.Mix(livery.Primary, Theme.Ink0, .35f));
+        canvas.Fill(Pod, Theme.Mix(livery.Primary, Theme.Dark0, .35f));
         canvas.Fill(FrontWing, livery.Secondary);
         if (driven)
         {
             canvas.Disc(217, 55, 8.5f, livery.Tertiary);
-            canvas.Fill(Shapes.At(217, 52, 9, 5), Theme.Ink0, 2);
+            canvas.Fill(Shapes.At(217, 52, 9, 5), Theme.Dark0, 2);
         }
         canvas.Stroke(Halo, Theme.Hex("14151F"), 4.5f);
         Wheel(canvas, 94, 88, 27, 1, fast);
@@ -102,11 +102,11 @@ public static class CarArt
     }
 
     private static void Shade(SKCanvas canvas) => canvas.Fill(new SKRect(0, 20, 400, 110), SKShader.CreateLinearGradient(new(0, 26), new(0, 104),
-        [Theme.LastLight.Alpha(.3f), SKColors.Transparent, Theme.Ink0.Alpha(.45f)], [0, .45f, 1], SKShaderTileMode.Clamp));
+        [Theme.LastLight.Alpha(.3f), SKColors.Transparent, Theme.Dark0.Alpha(.45f)], [0, .45f, 1], SKShaderTileMode.Clamp));
 
     private static void Wheel(SKCanvas canvas, float x, float y, float radius, float light, bool fast)
     {
-        canvas.Disc(x, y, radius, Theme.Mix(Theme.Ink0, Theme.Hex("17171F"), light));
+        canvas.Disc(x, y, radius, Theme.Mix(Theme.Dark0, Theme.Hex("17171F"), light));
         using var ring = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 1.6f, Color = Theme.Amber.Alpha(light) };
         if (fast)
         {

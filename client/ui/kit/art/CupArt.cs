@@ -57,7 +57,7 @@ public static class CupArt
         canvas.Fill(field, colour);
         canvas.Save();
         canvas.Scale(inside, inside, 50, 50);
-        canvas.Fill(field, Shapes.Down(new(0, 0, 100, 100), Theme.Mix(Theme.Ink1, colour, .42f), Theme.Mix(Theme.Ink1, colour, .12f)));
+        canvas.Fill(field, Shapes.Down(new(0, 0, 100, 100), Theme.Mix(Theme.Dark1, colour, .42f), Theme.Mix(Theme.Dark1, colour, .12f)));
         canvas.Restore();
     }
 }

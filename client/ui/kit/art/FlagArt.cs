@@ -9,7 +9,7 @@ public static class FlagArt
     private static readonly Lazy<Dictionary<string, string[]>> Table = new(() =>
         Recipes.Read("flags.txt").ToDictionary(r => r.Key, r => r.Value.Split("; ")));
 
-    private static readonly Dictionary<char, SKColor> Inks = new()
+    private static readonly Dictionary<char, SKColor> Colours = new()
     {
         ['w'] = Theme.Hex("F4F1EA"), ['k'] = Theme.Hex("1C1A1E"), ['r'] = Theme.Hex("D02F35"), ['b'] = Theme.Hex("2747A0"),
         ['g'] = Theme.Hex("1F8A4C"), ['y'] = Theme.Hex("F5C22F"), ['o'] = Theme.Hex("F0873A"), ['s'] = Theme.Hex("68AEE0"),
@@ -36,8 +36,8 @@ public static class FlagArt
 
     private static void Step(SKCanvas canvas, string[] words)
     {
-        var inks = words[1].Select(c => Inks[c]).ToArray();
-        float Number(int at, float otherwise) => words.Length > at ? Recipes.Number(words[at]) : otherwise;
+        var inks = words[1].Select(c => Colours[c]).ToArray();
+        float Number(int at, float fallback) => words.Length > at ? Recipes.Number(words[at]) : fallback;
         float x = Number(2, 15), y = Number(3, 10.5f), size = Number(4, 6.2f);
         switch (words[0])
         {
@@ -70,7 +70,7 @@ public static class FlagArt
                 canvas.Fill(new SKRect(9.6f, 10.5f, 20.4f, 16), inks[1]);
                 canvas.Disc(12.4f, 10.5f, 2.6f, inks[0]);
                 canvas.Disc(17.6f, 10.5f, 2.6f, inks[1]);
-                Ring(canvas, Inks['w'], 15, 10.5f, 6.3f, 2.2f);
+                Ring(canvas, Colours['w'], 15, 10.5f, 6.3f, 2.2f);
                 break;
             default: throw new FormatException($"Unknown step in a flag: {words[0]}");
         }
@@ -89,17 +89,17 @@ public static class FlagArt
         }
     }
 
-    private static void Poly(SKCanvas canvas, SKColor ink, params ReadOnlySpan<(float X, float Y)> corners)
+    private static void Poly(SKCanvas canvas, SKColor colour, params ReadOnlySpan<(float X, float Y)> corners)
     {
         using var builder = new SKPathBuilder();
         builder.MoveTo(corners[0].X, corners[0].Y);
         foreach (var (x, y) in corners[1..]) builder.LineTo(x, y);
         builder.Close();
         using var path = builder.Detach();
-        canvas.Fill(path, ink);
+        canvas.Fill(path, colour);
     }
 
-    private static void Star(SKCanvas canvas, SKColor ink, float x, float y, float size)
+    private static void Star(SKCanvas canvas, SKColor colour, float x, float y, float size)
     {
         Span<(float, float)> corners = stackalloc (float, float)[10];
         for (var i = 0; i < 10; i++)
@@ -108,24 +108,24 @@ public static class FlagArt
             var reach = i % 2 == 0 ? size : size * .42f;
             corners[i] = (x + sin * reach, y - cos * reach);
         }
-        Poly(canvas, ink, corners);
+        Poly(canvas, colour, corners);
     }
 
-    private static void Ring(SKCanvas canvas, SKColor ink, float x, float y, float radius, float width = 1.6f)
+    private static void Ring(SKCanvas canvas, SKColor colour, float x, float y, float radius, float width = 1.6f)
     {
-        using var paint = new SKPaint { Color = ink, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width };
+        using var paint = new SKPaint { Color = colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width };
         canvas.DrawCircle(x, y, radius, paint);
     }
 
-    private static void Cross(SKCanvas canvas, SKColor ink, float x, float y, float width)
+    private static void Cross(SKCanvas canvas, SKColor colour, float x, float y, float width)
     {
-        canvas.Fill(new SKRect(x, 0, x + width, 21), ink);
-        canvas.Fill(new SKRect(0, y, 30, y + width), ink);
+        canvas.Fill(new SKRect(x, 0, x + width, 21), colour);
+        canvas.Fill(new SKRect(0, y, 30, y + width), colour);
     }
 
-    private static void Saltire(SKCanvas canvas, SKColor ink, float width, float w = 30, float h = 21)
+    private static void Saltire(SKCanvas canvas, SKColor colour, float width, float w = 30, float h = 21)
     {
-        using var paint = new SKPaint { Color = ink, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width };
+        using var paint = new SKPaint { Color = colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width };
         canvas.DrawLine(0, 0, w, h, paint);
         canvas.DrawLine(0, h, w, 0, paint);
     }
@@ -135,23 +135,23 @@ public static class FlagArt
         canvas.Save();
         canvas.ClipRect(new SKRect(0, 0, w, h));
         var scale = h / 21;
-        canvas.Fill(new SKRect(0, 0, w, h), Inks['n']);
-        Saltire(canvas, Inks['w'], 4.2f * scale, w, h);
-        Saltire(canvas, Inks['r'], 1.6f * scale, w, h);
-        void Bars(SKColor ink, float width)
+        canvas.Fill(new SKRect(0, 0, w, h), Colours['n']);
+        Saltire(canvas, Colours['w'], 4.2f * scale, w, h);
+        Saltire(canvas, Colours['r'], 1.6f * scale, w, h);
+        void Bars(SKColor colour, float width)
         {
-            canvas.Fill(new SKRect((w - width) / 2, 0, (w + width) / 2, h), ink);
-            canvas.Fill(new SKRect(0, (h - width) / 2, w, (h + width) / 2), ink);
+            canvas.Fill(new SKRect((w - width) / 2, 0, (w + width) / 2, h), colour);
+            canvas.Fill(new SKRect(0, (h - width) / 2, w, (h + width) / 2), colour);
         }
-        Bars(Inks['w'], 6.6f * scale);
-        Bars(Inks['r'], 3.8f * scale);
+        Bars(Colours['w'], 6.6f * scale);
+        Bars(Colours['r'], 3.8f * scale);
         canvas.Restore();
     }
 
     private static readonly SKPath Maple = Recipes.Path(
         "M15 4.4L16.3 6.8 17.8 6.1 17.2 9 18.8 7.7 19.2 8.8 20.9 8.5 20.2 10.2 21 10.9 17.6 13.3 17.9 14.5 15.3 14.1V16.6H14.7V14.1L12.1 14.5 12.4 13.3 9 10.9 9.8 10.2 9.1 8.5 10.8 8.8 11.2 7.7 12.8 9 12.2 6.1 13.7 6.8Z");
 
-    private static void Leaf(SKCanvas canvas, SKColor ink) => canvas.Fill(Maple, ink);
+    private static void Leaf(SKCanvas canvas, SKColor colour) => canvas.Fill(Maple, colour);
 }
 
 /// <summary>The countries, numbered in the order of their flags.</summary>

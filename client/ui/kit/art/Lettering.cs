@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The condensed cut for letters that are part of a picture: tyres, plates, result numerals.</summary>
+/// <summary>The condensed style for letters that are part of a picture: tyres, plates, result numerals.</summary>
 public static class Lettering
 {
     [ThreadStatic] private static Dictionary<(int Weight, float Size, bool Lean), SKFont>? _fonts;

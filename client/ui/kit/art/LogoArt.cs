@@ -49,7 +49,7 @@ public static class LogoArt
             [0, .5f, .5f, 1], SKShaderTileMode.Clamp));
         canvas.Restore();
 
-        canvas.Stroke(field, Theme.Ink0.Alpha(.55f), 3);
+        canvas.Stroke(field, Theme.Dark0.Alpha(.55f), 3);
         canvas.Restore();
     }
 }

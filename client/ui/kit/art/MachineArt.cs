@@ -7,7 +7,7 @@ public static class MachineArt
 
     public static void Floor(SKCanvas canvas, float half)
     {
-        using var paint = new SKPaint { Color = Theme.Ink0.Alpha(.55f), IsAntialias = true };
+        using var paint = new SKPaint { Color = Theme.Dark0.Alpha(.55f), IsAntialias = true };
         canvas.DrawOval(0, 2, half, 6.5f, paint);
     }
 
@@ -34,7 +34,7 @@ public static class MachineArt
             canvas.Stroke(pipe, Copper, 8);
             canvas.Stroke(pipe, Theme.Hex("E2B27C"), 2);
         }
-        canvas.Disc(57, -27, 18, Theme.Ink0);
+        canvas.Disc(57, -27, 18, Theme.Dark0);
         canvas.Disc(57, -27, 15.5f, Steel);
         canvas.Disc(57, -27, 11, Dark);
         canvas.Disc(57, -27, 5, covers);
@@ -64,7 +64,7 @@ public static class MachineArt
         canvas.DrawArc(new SKRect(x - edge, y - edge, x + edge, y + edge), -78, 62, false, light);
         canvas.Disc(x, y, radius * .6f, Dark);
         canvas.Disc(x, y, radius * .42f, colour);
-        canvas.Disc(x, y, radius * .16f, Theme.Ink0);
+        canvas.Disc(x, y, radius * .16f, Theme.Dark0);
     }
 
     public static void Brakes(SKCanvas canvas)

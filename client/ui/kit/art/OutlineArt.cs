@@ -24,13 +24,13 @@ public static class OutlineArt
     /// <summary>Fits a closed centre line, start first, into the box, its longer side level.</summary>
     public static Outline FromCentreLine(IReadOnlyList<SKPoint> points)
     {
-        float left = points.Min(p => p.X), right = points.Max(p => p.X), top = points.Min(p => p.Y), foot = points.Max(p => p.Y);
-        var turn = foot - top > right - left;
-        var (width, height) = turn ? (foot - top, right - left) : (right - left, foot - top);
+        float left = points.Min(p => p.X), right = points.Max(p => p.X), top = points.Min(p => p.Y), bottom = points.Max(p => p.Y);
+        var turn = bottom - top > right - left;
+        var (width, height) = turn ? (bottom - top, right - left) : (right - left, bottom - top);
         var scale = Math.Min(184 / Math.Max(width, 1), 124 / Math.Max(height, 1));
         var fitted = points.Select(p =>
         {
-            var (x, y) = turn ? (p.Y - (top + foot) / 2, (left + right) / 2 - p.X) : (p.X - (left + right) / 2, p.Y - (top + foot) / 2);
+            var (x, y) = turn ? (p.Y - (top + bottom) / 2, (left + right) / 2 - p.X) : (p.X - (left + right) / 2, p.Y - (top + bottom) / 2);
             return new SKPoint(100 + x * scale, 70 + y * scale);
         }).ToArray();
         using var builder = new SKPathBuilder();
@@ -53,7 +53,7 @@ public static class OutlineArt
         // Lines keep their weight on small pictures, so that a circuit in a list reads as well as the large one.
         var weight = next ? Math.Min(.33f + 1.08f * scale, 2.4f / scale) : Math.Clamp(.92f / scale, .8f, 1.8f);
         if (next) canvas.Stroke(outline.Line, Theme.Bone.Alpha(.22f), 12 * weight);
-        canvas.Stroke(outline.Line, Theme.Ink0.Alpha(locked ? .3f : .6f), 9 * weight);
+        canvas.Stroke(outline.Line, Theme.Dark0.Alpha(locked ? .3f : .6f), 9 * weight);
         canvas.Stroke(outline.Line, locked ? Theme.Bone3 : Theme.Bone, 5 * weight);
         if (!locked)
         {

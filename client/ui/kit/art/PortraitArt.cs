@@ -28,7 +28,7 @@ public readonly record struct PortraitLook
 public static class PortraitArt
 {
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(Load);
-    private static readonly Dictionary<string, (bool Line, SKColor Colour)> GlassesInk = [];
+    private static readonly Dictionary<string, (bool Line, SKColor Colour)> GlassesColours = [];
 
     private static readonly SKColor Dusk = Theme.Hex("2B1A3E"), Low = Theme.Hex("2B1220"), Night = Theme.Hex("150C20");
     private static readonly SKColor Sun = Theme.Hex("FFC79A"), Warm = Theme.Hex("FFB98A");
@@ -58,7 +58,7 @@ public static class PortraitArt
             {
                 var words = name.Split(' ');
                 name = $"glasses {words[1]}";
-                GlassesInk[name] = (words[2] == "line", Theme.Hex(words[3]));
+                GlassesColours[name] = (words[2] == "line", Theme.Hex(words[3]));
             }
             var layers = line[start..].Split('|');
             parts[name] = Recipes.Path(layers[0].Trim());
@@ -144,11 +144,11 @@ public static class PortraitArt
     }
 
     /// <summary>A patch with a sign and a name, too small to read.</summary>
-    private static void Sponsor(SKCanvas canvas, float x, SKColor patch, SKColor ink)
+    private static void Sponsor(SKCanvas canvas, float x, SKColor patch, SKColor colour)
     {
         canvas.Fill(Shapes.At(x, 182, 22, 7), patch);
-        canvas.Disc(x + 5, 185.5f, 2, ink);
-        canvas.Fill(Shapes.At(x + 9, 184.2f, 10, 2.6f), ink);
+        canvas.Disc(x + 5, 185.5f, 2, colour);
+        canvas.Fill(Shapes.At(x + 9, 184.2f, 10, 2.6f), colour);
     }
 
     private static void DrawHead(
@@ -222,18 +222,18 @@ public static class PortraitArt
     {
         if (Part("glasses " + look.Glasses) is { } glasses)
         {
-            var (line, colour) = GlassesInk["glasses " + look.Glasses];
+            var (line, colour) = GlassesColours["glasses " + look.Glasses];
             if (line) canvas.Stroke(glasses, colour, 2.6f);
             else canvas.Fill(glasses, colour);
         }
         if (!look.Headset) return;
-        var ink = Theme.Hex("1B1A24");
-        canvas.Stroke(Part("headset")!, ink, 6);
-        canvas.Fill(Shapes.At(53, 80, 14, 26), ink, 6);
-        canvas.Fill(Shapes.At(133, 80, 14, 26), ink, 6);
+        var frameColour = Theme.Hex("1B1A24");
+        canvas.Stroke(Part("headset")!, frameColour, 6);
+        canvas.Fill(Shapes.At(53, 80, 14, 26), frameColour, 6);
+        canvas.Fill(Shapes.At(133, 80, 14, 26), frameColour, 6);
         using var arm = SKPath.ParseSvgPathData("M60 104C62 118 72 126 86 128")!;
-        canvas.Stroke(arm, ink, 2.4f);
-        canvas.Fill(Shapes.At(83, 124.5f, 11, 7), ink, 3.5f);
+        canvas.Stroke(arm, frameColour, 2.4f);
+        canvas.Fill(Shapes.At(83, 124.5f, 11, 7), frameColour, 3.5f);
     }
 
     /// <summary>

@@ -9,7 +9,7 @@ public static class ProfileArt
     {
         canvas.Save();
         using (var shape = new SKRoundRect(box, box.Width * .12f)) canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Ink0, .42f), team));
+        canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Dark0, .42f), team));
         DrawBot(canvas, box);
         canvas.Restore();
     }) { Name = name };
@@ -22,13 +22,13 @@ public static class ProfileArt
         canvas.Fill(Shapes.At(47.5f, 8, 5, 16), Theme.Bone2);
         canvas.Disc(50, 9, 6, Theme.Amber);
         Rounded(20, 22, 60, 62, 27, Theme.Bone);
-        Rounded(31, 84, 38, 30, 6, Theme.Ink2);
-        Rounded(14, 42, 10, 24, 4, Theme.Ink2);
-        Rounded(76, 42, 10, 24, 4, Theme.Ink2);
-        Rounded(27, 40, 46, 26, 11, Theme.Ink0);
+        Rounded(31, 84, 38, 30, 6, Theme.Dark2);
+        Rounded(14, 42, 10, 24, 4, Theme.Dark2);
+        Rounded(76, 42, 10, 24, 4, Theme.Dark2);
+        Rounded(27, 40, 46, 26, 11, Theme.Dark0);
         canvas.Disc(40, 53, 5, Theme.Amber);
         canvas.Disc(60, 53, 5, Theme.Amber);
-        for (var slot = 0; slot < 3; slot++) canvas.Fill(Shapes.At(42 + slot * 6, 72, 3, 6), Theme.Ink2);
+        for (var slot = 0; slot < 3; slot++) canvas.Fill(Shapes.At(42 + slot * 6, 72, 3, 6), Theme.Dark2);
 
         void Rounded(float x, float y, float width, float height, float corner, SKColor colour)
         {

@@ -33,8 +33,8 @@ public static class Shapes
         (box.Left, box.Top, Theme.Corner), (box.Right, box.Top, Theme.LeanCorner),
         (box.Right - box.Height * Theme.Lean, box.Bottom, Theme.LeanCorner), (box.Left, box.Bottom, Theme.Corner));
 
-    public static SKShader Down(SKRect box, SKColor top, SKColor foot) => SKShader.CreateLinearGradient(
-        new(0, box.Top), new(0, box.Bottom), [top, foot], SKShaderTileMode.Clamp);
+    public static SKShader Down(SKRect box, SKColor top, SKColor bottom) => SKShader.CreateLinearGradient(
+        new(0, box.Top), new(0, box.Bottom), [top, bottom], SKShaderTileMode.Clamp);
 
     public static SKShader Across(SKRect box, SKColor[] colours, float[]? at = null) => SKShader.CreateLinearGradient(
         new(box.Left, 0), new(box.Right, 0), colours, at, SKShaderTileMode.Clamp);
@@ -86,10 +86,10 @@ public static class Shapes
     /// <summary>What is painted on tarmac for a place on the grid: a line at its front with two short returns.</summary>
     public static void GridLine(this SKCanvas canvas, SKRect slot, SKColor colour)
     {
-        const float wide = 6, far = 46;
-        canvas.Fill(new SKRect(0, 0, wide, slot.Height), colour);
-        canvas.Fill(new SKRect(wide, 0, far, wide), colour);
-        canvas.Fill(new SKRect(wide, slot.Height - wide, far, slot.Height), colour);
+        const float width = 6, far = 46;
+        canvas.Fill(new SKRect(0, 0, width, slot.Height), colour);
+        canvas.Fill(new SKRect(width, 0, far, width), colour);
+        canvas.Fill(new SKRect(width, slot.Height - width, far, slot.Height), colour);
     }
 
     public static void Disc(this SKCanvas canvas, float x, float y, float radius, SKColor colour)

@@ -113,7 +113,7 @@ public static class SkyArt
     /// <summary>A piece of the evening sky inside a panel: the next race, a reward, an offer.</summary>
     public static void Dusk(SKCanvas canvas, SKRect box, float light = .8f, float sunX = .5f, float sunY = .75f)
     {
-        var night = Theme.Ink2;
+        var night = Theme.Dark2;
         canvas.Fill(box, SKShader.CreateLinearGradient(new(0, box.Top), new(0, box.Bottom),
             [Theme.Hex("20244A"), Theme.Mix(night, Theme.Sky[1], light), Theme.Mix(night, Theme.Sky[2], light), Theme.Mix(night, Theme.Sky[3], light * .8f)],
             [0, .35f, .72f, 1], SKShaderTileMode.Clamp));
@@ -125,7 +125,7 @@ public static class SkyArt
     /// <summary>Lets the foot of a picture sink into the panel below it.</summary>
     public static void SinkInto(SKCanvas canvas, SKRect box, float height, SKColor panel)
     {
-        var foot = new SKRect(box.Left, box.Bottom - height, box.Right, box.Bottom + .5f);
-        canvas.Fill(foot, Shapes.Down(foot, panel.WithAlpha(0), panel));
+        var bottom = new SKRect(box.Left, box.Bottom - height, box.Right, box.Bottom + .5f);
+        canvas.Fill(bottom, Shapes.Down(bottom, panel.WithAlpha(0), panel));
     }
 }

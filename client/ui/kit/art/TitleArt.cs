@@ -12,8 +12,8 @@ public static class TitleArt
         var unit = Math.Min(page.Width / 1280, page.Height / 720);
         var road = page.Top + page.Height * horizon;
         Streaks(canvas, page, road, unit);
-        CarArt.Race(canvas, page.MidX + 208 * unit, road - 66 * unit, 1f * unit, new(Theme.Hex("D0303A"), Theme.Hex("F4EFE6"), Theme.Hex("16181F"), Theme.Ink1), 11);
-        CarArt.Race(canvas, page.MidX - 584 * unit, road - 56 * unit, 1.26f * unit, new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Ink1), 1);
+        CarArt.Race(canvas, page.MidX + 208 * unit, road - 66 * unit, 1f * unit, new(Theme.Hex("D0303A"), Theme.Hex("F4EFE6"), Theme.Hex("16181F"), Theme.Dark1), 11);
+        CarArt.Race(canvas, page.MidX - 584 * unit, road - 56 * unit, 1.26f * unit, new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Dark1), 1);
         Wordmark(canvas, page.MidX, page.Top + page.Height * 236 / 720, 172 * unit, page);
     }
 

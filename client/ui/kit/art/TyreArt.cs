@@ -15,7 +15,7 @@ public static class TyreArt
         canvas.Save();
         canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
         canvas.Scale(size / 40);
-        canvas.Disc(20, 20, 20, Theme.Ink0);
+        canvas.Disc(20, 20, 20, Theme.Dark0);
         using var ring = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = small ? 5 : 3.6f, Color = colour.Alpha(.22f) };
         var radius = small ? 17.5f : 17;
         canvas.DrawCircle(20, 20, radius, ring);
@@ -45,7 +45,7 @@ public static class TyreArt
             var deep = grooves[i % grooves.Length];
             canvas.Save();
             canvas.RotateDegrees(i * 360f / Grooves);
-            canvas.Fill(Shapes.At(-deep / 3 - 1, -133, deep / 1.5f + 2, deep + 1), Theme.Ink0);
+            canvas.Fill(Shapes.At(-deep / 3 - 1, -133, deep / 1.5f + 2, deep + 1), Theme.Dark0);
             canvas.Restore();
         }
         paint.StrokeWidth = 3;

@@ -66,7 +66,7 @@ public sealed class HeadPicture : CachedGraphic
             shape.SetRectRadii(box, IsAbove ? [round, round, default, default] : [round, default, default, round]);
             canvas.ClipRoundRect(shape, antialias: true);
         }
-        if (Team is { } team) canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Ink0, .42f), team));
+        if (Team is { } team) canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Dark0, .42f), team));
         else SkyArt.Field(canvas, box, Theme.Quality(Quality));
 
         // The head is as high as the row; shoulders run out at both sides.

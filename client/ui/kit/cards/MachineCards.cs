@@ -60,7 +60,7 @@ public sealed class UIEngineInfoWidget : PictureCard
     public Icon[] traitIcons, traitLocks;
     public UIEngineModeSlot[] modes;
 
-    private const int MostTraits = 4;
+    private const int MaxTraits = 4;
 
     protected override void Layout(Ui ui)
     {
@@ -88,8 +88,8 @@ public sealed class UIEngineInfoWidget : PictureCard
         // On a taller card, the picture gets the additional room.
         LayFacts(ui, 0, 3);
         new Placed(Facts[0].Parent!).AlongBottom(78, 117, 16, 16);
-        (traitIcons, traitLocks) = (new Icon[MostTraits], new Icon[MostTraits]);
-        for (var i = 0; i < MostTraits; i++)
+        (traitIcons, traitLocks) = (new Icon[MaxTraits], new Icon[MaxTraits]);
+        for (var i = 0; i < MaxTraits; i++)
         {
             new Ui(Facts[2]).Icon(out traitLocks[i], "lock", 12, TextColour.Soft);
             new Ui(Facts[2]).Icon(out traitIcons[i], "star", 22);
@@ -115,8 +115,8 @@ public sealed class UIEngineInfoWidget : PictureCard
         maximum.SetLocalisedText(Texts.OfMaximum, atMost);
         maxLevelObject.SetActive(isBest);
         Fill([.. facts, new("star", Texts.Traits, traits.Count == 0 ? "-" : "")]);
-        Ui.Fill(traitIcons, traits.Take(MostTraits).ToArray(), static (icon, trait) => (icon.Name, icon.Color, _) = trait);
-        for (var i = 0; i < MostTraits; i++) traitLocks[i].SetActive(i < traits.Count && traits[i].IsLocked);
+        Ui.Fill(traitIcons, traits.Take(MaxTraits).ToArray(), static (icon, trait) => (icon.Name, icon.Color, _) = trait);
+        for (var i = 0; i < MaxTraits; i++) traitLocks[i].SetActive(i < traits.Count && traits[i].IsLocked);
         Ui.Fill(modes, engineModes, (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
     }
 }
@@ -135,7 +135,7 @@ public sealed class UIEngineModeSlot : UIElement
     {
         ui.Node.Add<Graphic>().Painter = (canvas, rect) =>
         {
-            if (_open) canvas.Fill(rect, Shapes.Down(rect, Theme.Ink3Top, Theme.Ink3Foot), Theme.Corner);
+            if (_open) canvas.Fill(rect, Shapes.Down(rect, Theme.Dark3Top, Theme.Dark3Bottom), Theme.Corner);
             else canvas.Outline(rect, Theme.QuietLine, 1.5f, Theme.Corner);
         };
         ui.Row(row =>

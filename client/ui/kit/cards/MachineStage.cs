@@ -8,7 +8,7 @@ public sealed class MachineStage : UIElement
     /// How many seconds to wait for the 3D model before a drawing takes its place.
     /// Usually the model is ready sooner, and the drawing would only flicker.
     /// </summary>
-    private const float Patience = .5f;
+    private const float Timeout = .5f;
     private static readonly Atmosphere Light = Atmosphere.Room with
     {
         Exposure = .64f,
@@ -33,7 +33,7 @@ public sealed class MachineStage : UIElement
     private MeshRenderer _model = null!, _shadow = null!;
     private (Machine Kind, SKColor First, SKColor Second, int Look)? _shown;
     private (float Width, float Height, float Scale) _size;
-    private Task<Mesh>? _making;
+    private Task<Mesh>? _meshTask;
     private float _waited;
 
     /// <summary>The direction from which the machine is seen, and how far it swings to each side, in degrees.</summary>
@@ -88,19 +88,19 @@ public sealed class MachineStage : UIElement
     /// <summary>A part of the player's team, in its colour; it changes its shape every five levels.</summary>
     public void ShowOwn(Machine part, int level = 0) => Show(part, UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
 
-    /// <param name="look">One of its shapes, where it has several.</param>
-    public void Show(Machine kind, SKColor first, SKColor second, int look = 0)
+    /// <param name="variant">One of its shapes, where it has several.</param>
+    public void Show(Machine kind, SKColor first, SKColor second, int variant = 0)
     {
-        if (_shown == (kind, first, second, look)) return;
-        _shown = (kind, first, second, look);
+        if (_shown == (kind, first, second, variant)) return;
+        _shown = (kind, first, second, variant);
         (_drawn.Kind, _drawn.Covers) = (kind, first);
-        Take(null);
+        SetMesh(null);
         // The subject of a page is prepared before the machines on its tiles.
-        _making = World.Current.HasWindow ? BackgroundWork.Start(() => MachineShapes.Of(kind, first, second, look), first: !Still) : null;
+        _meshTask = World.Current.HasWindow ? BackgroundWork.Start(() => MachineShapes.Of(kind, first, second, variant), first: !Still) : null;
     }
 
     /// <summary>Shows the 3D model; null while it is still being made.</summary>
-    private void Take(Mesh? mesh)
+    private void SetMesh(Mesh? mesh)
     {
         _model.Mesh?.Dispose();
         _shadow.Mesh?.Dispose();
@@ -145,24 +145,24 @@ public sealed class MachineStage : UIElement
 
     protected override void OnFrame()
     {
-        if (_making is { IsCompletedSuccessfully: true } made)
+        if (_meshTask is { IsCompletedSuccessfully: true } made)
         {
-            _making = null;
-            Take(made.GetAwaiter().GetResult());
+            _meshTask = null;
+            SetMesh(made.GetAwaiter().GetResult());
         }
         if (Still && !_camera.Enabled && _camera.Target != null && image.Node.Rect.Fade >= 1) return;
         Aim();
-        var turn = Yaw + (Still || Turns ? 0 : Swing * (float)Math.Sin(Clock.RealTime * .35));
-        _model.Node.Transform.LocalEulerAngles = new(0, turn, 0);
+        var angle = Yaw + (Still || Turns ? 0 : Swing * (float)Math.Sin(Clock.RealTime * .35));
+        _model.Node.Transform.LocalEulerAngles = new(0, angle, 0);
 
         // The model turns round its own middle.
-        if (_model.Mesh is { } mesh) _model.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, turn, 0)));
+        if (_model.Mesh is { } mesh) _model.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, angle, 0)));
         var drawn = _model.Mesh != null && _camera.Target is { HasPicture: true };
         _waited = drawn ? 0 : _waited + Clock.SmoothDelta;
         // A picture that is ready together with the page appears at once. A later one fades in, unless it replaces the drawing.
         image.SetActive(_model.Mesh != null && _camera.Target != null);
         image.Node.Rect.Fade = !drawn ? _waited > CarViewImage.AtOnce ? 0 : 1 : _drawn.Node.ActiveSelf ? 1 : Math.Min(1, image.Node.Rect.Fade + Clock.SmoothDelta * CarViewImage.Coming);
-        _drawn.SetActive(!drawn && (!World.Current.HasWindow || _waited > Patience));
+        _drawn.SetActive(!drawn && (!World.Current.HasWindow || _waited > Timeout));
         if (Still && drawn) _camera.Enabled = false;
     }
 
@@ -180,12 +180,12 @@ public sealed class MachineStage : UIElement
         else if (Turns) return;
         var (low, high) = (mesh.Min, mesh.Max);
         var middle = (low + high) / 2;
-        var wide = MathF.Max(high.X - low.X, high.Z - low.Z) * 1.12f;
+        var width = MathF.Max(high.X - low.X, high.Z - low.Z) * 1.12f;
         var tan = MathF.Tan(_camera.FieldOfView * MathF.PI / 360);
         var (sin, cos) = MathF.SinCos(Pitch * MathF.PI / 180);
         // Seen from above, the near end of a long machine is lower in the picture, so it needs more height.
-        var tall = (high.Y - low.Y) * 1.14f + (Turns ? wide * sin : 0);
-        var away = MathF.Max(wide / (size.Width / size.Height), tall) / 2 / tan + wide * .4f;
+        var tall = (high.Y - low.Y) * 1.14f + (Turns ? width * sin : 0);
+        var away = MathF.Max(width / (size.Width / size.Height), tall) / 2 / tan + width * .4f;
         var target = _place.Transform.Position + new Vector3(0, middle.Y, 0);
         _camera.Focus = target;
         if (Turnable)

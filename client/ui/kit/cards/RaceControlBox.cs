@@ -63,18 +63,18 @@ public sealed class RaceControlBox : UIElement
     }
 
     /// <summary>Says something else under the same sign.</summary>
-    public void Say(string what, string meaning)
+    public void Say(string heading, string meaning)
     {
-        title.SetLocalisedText(what);
+        title.SetLocalisedText(heading);
         text.SetLocalisedText(meaning);
         Place();
     }
 
     /// <param name="striped">For safety cars.</param>
-    public void Setup(SKColor colour, string sign, string what, string meaning, bool striped = false)
+    public void Setup(SKColor colour, string iconName, string heading, string meaning, bool striped = false)
     {
-        (_colour, _striped, icon.Name) = (colour, striped, sign);
-        Say(what, meaning);
+        (_colour, _striped, icon.Name) = (colour, striped, iconName);
+        Say(heading, meaning);
         Node.FirstBelow<Graphic>()?.Repaint();
     }
 }

@@ -176,7 +176,7 @@ internal sealed class ResearchLines : Graphic
         // What is open lies on one panel; the rest waits in the shade.
         var open = tree.Heads.Count(static head => head.Open);
         var edge = tree.ColumnLeft(open);
-        if (open < tree.Heads.Count) canvas.Fill(rect, Theme.Ink0.Alpha(.62f), Theme.PanelCorner);
+        if (open < tree.Heads.Count) canvas.Fill(rect, Theme.Dark0.Alpha(.62f), Theme.PanelCorner);
         if (open > 0) SurfaceGraphic.Paint(canvas, rect with { Right = edge }, Surface.Panel);
         for (var i = 1; i < tree.Heads.Count; i++)
             if (i != open) canvas.Fill(Shapes.At(tree.ColumnLeft(i), 12, 1, rect.Height - 24), Theme.Line);
@@ -190,7 +190,7 @@ internal sealed class ResearchLines : Graphic
             var parent = tree.Steps.FirstOrDefault(other => other.Id == step.Parent);
             if (step.Parent < 0 || parent.Icon == null) continue;
             var (from, to) = (tree.Middle(parent), tree.Middle(step));
-            var (colour, wide) = step.State switch
+            var (colour, width) = step.State switch
             {
                 ResearchState.Done => (tree.Colour, 5f),
                 ResearchState.Running => (Theme.Bone, 3f),
@@ -208,7 +208,7 @@ internal sealed class ResearchLines : Graphic
             }
             builder.LineTo(to);
             using var line = builder.Detach();
-            canvas.Stroke(line, colour, wide);
+            canvas.Stroke(line, colour, width);
         }
     }
 }
@@ -262,14 +262,14 @@ internal sealed class ResearchFace : ControlFace
         var bright = Step.State is ResearchState.Open or ResearchState.Running;
         Sink(canvas, rect);
         if (Step.State != ResearchState.Locked) Shadow.Raised.Draw(canvas, rect);
-        var (top, foot) = Step.State switch
+        var (top, bottom) = Step.State switch
         {
-            ResearchState.Done => (Theme.Mix(Done, SKColors.White, .08f), Theme.Mix(Done, Theme.Ink0, .22f)),
+            ResearchState.Done => (Theme.Mix(Done, SKColors.White, .08f), Theme.Mix(Done, Theme.Dark0, .22f)),
             ResearchState.Open or ResearchState.Running => (Theme.Hex("4B5378"), Theme.Hex("39405F")),
-            ResearchState.Waiting => (Theme.Ink3Top, Theme.Ink3Foot),
-            _ => (Theme.Ink1, Theme.Ink1),
+            ResearchState.Waiting => (Theme.Dark3Top, Theme.Dark3Bottom),
+            _ => (Theme.Dark1, Theme.Dark1),
         };
-        canvas.Fill(rect, Shapes.Down(rect, top, foot), Theme.PanelCorner);
+        canvas.Fill(rect, Shapes.Down(rect, top, bottom), Theme.PanelCorner);
         if (bright) canvas.Outline(rect, Theme.Bone.Alpha(Step.State == ResearchState.Running ? .25f : .9f), 2, Theme.PanelCorner);
         if (state.Hover > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.Hover), Theme.PanelCorner);
         if (Step.State == ResearchState.Running)
@@ -285,7 +285,7 @@ internal sealed class ResearchFace : ControlFace
             canvas.Stroke(line, Theme.Bone, 3);
         }
         if (state.On > 0) canvas.Fill(rect.Inset(-3 * state.On, -3 * state.On), Shapes.Down(rect, Theme.ChosenTop.Alpha(state.On), Theme.ChosenFoot.Alpha(state.On)), Theme.PanelCorner);
-        var ink = state.On > .5f ? Theme.OnBone : Step.State switch
+        var colour = state.On > .5f ? Theme.OnBone : Step.State switch
         {
             ResearchState.Done => Theme.TextOn(Done),
             ResearchState.Open or ResearchState.Running => Theme.Bone,
@@ -293,6 +293,6 @@ internal sealed class ResearchFace : ControlFace
             _ => Theme.Bone3.Alpha(.5f),
         };
         var size = rect.Width * .5f;
-        IconArt.Draw(canvas, Step.Icon, Shapes.At(rect.MidX - size / 2, rect.MidY - size / 2, size, size), ink);
+        IconArt.Draw(canvas, Step.Icon, Shapes.At(rect.MidX - size / 2, rect.MidY - size / 2, size, size), colour);
     }
 }

@@ -38,22 +38,22 @@ public sealed class RewardCell : UIElement
         ui.Badge(out waits).Right(-6, -6, 20, 20);
     }
 
-    public void Setup(RewardFace reward, RewardState look, Action? onPress = null)
+    public void Setup(RewardFace reward, RewardState state, Action? onPress = null)
     {
-        _ground.Show(reward, look);
+        _ground.Show(reward, state);
         value.SetLocalisedText(reward.Value);
-        value.Color = look is RewardState.Ready or RewardState.Ahead ? Theme.Bone : Theme.Bone2;
+        value.Color = state is RewardState.Ready or RewardState.Ahead ? Theme.Bone : Theme.Bone2;
         logo.SetActive(reward.Logo.Field is { Length: > 0 });
         logo.Look = reward.Logo;
-        logo.Color = SKColors.White.Alpha(look == RewardState.Claimed ? .35f : 1);
+        logo.Color = SKColors.White.Alpha(state == RewardState.Claimed ? .35f : 1);
         car.SetActive(reward.Livery != null);
         car.Setup(reward.Livery);
         banner.SetActive(reward.Banner != default);
         banner.Look = reward.Banner;
-        banner.Color = SKColors.White.Alpha(look == RewardState.Claimed ? .35f : 1);
-        car.Color = SKColors.White.Alpha(look == RewardState.Claimed ? .35f : 1);
-        (sign.Name, sign.Color) = look switch { RewardState.Claimed => ("check", Theme.Good), RewardState.Locked => ("lock", Theme.Bone2), _ => ("", Theme.Bone) };
-        waits.Waiting = look == RewardState.Ready;
+        banner.Color = SKColors.White.Alpha(state == RewardState.Claimed ? .35f : 1);
+        car.Color = SKColors.White.Alpha(state == RewardState.Claimed ? .35f : 1);
+        (sign.Name, sign.Color) = state switch { RewardState.Claimed => ("check", Theme.Good), RewardState.Locked => ("lock", Theme.Bone2), _ => ("", Theme.Bone) };
+        waits.Waiting = state == RewardState.Ready;
         waits.SetActive(waits.Waiting);
         button.Interactable = onPress != null;
         button.Clicked.RemoveAll();
@@ -65,11 +65,11 @@ public sealed class RewardCell : UIElement
 public sealed class RewardGround : CachedGraphic
 {
     private RewardFace _reward = new("", Theme.Bone, "");
-    private RewardState _look;
+    private RewardState _state;
 
-    public void Show(RewardFace reward, RewardState look)
+    public void Show(RewardFace reward, RewardState state)
     {
-        (_reward, _look) = (reward, look);
+        (_reward, _state) = (reward, state);
         Invalidate();
     }
 
@@ -77,17 +77,17 @@ public sealed class RewardGround : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        var strong = _look switch { RewardState.Ready => 1f, RewardState.Ahead => .62f, RewardState.Locked => .5f, _ => .18f };
+        var strong = _state switch { RewardState.Ready => 1f, RewardState.Ahead => .62f, RewardState.Locked => .5f, _ => .18f };
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(box, Theme.Ink2);
-        PictureArt.Ground(canvas, box, Theme.Mix(Theme.Ink2, _reward.Colour, .1f * strong), Theme.Mix(Theme.Ink2, _reward.Colour, .34f * strong), _reward.Colour.Alpha(strong));
-        if (_look == RewardState.Ready) SkyArt.Rays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
-        var foot = box with { Top = box.Bottom - 48 };
-        canvas.Fill(foot, Shapes.Down(foot, Theme.Ink1.Alpha(0), Theme.Ink1.Alpha(.6f)));
+        canvas.Fill(box, Theme.Dark2);
+        PictureArt.Ground(canvas, box, Theme.Mix(Theme.Dark2, _reward.Colour, .1f * strong), Theme.Mix(Theme.Dark2, _reward.Colour, .34f * strong), _reward.Colour.Alpha(strong));
+        if (_state == RewardState.Ready) SkyArt.Rays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
+        var bottom = box with { Top = box.Bottom - 48 };
+        canvas.Fill(bottom, Shapes.Down(bottom, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.6f)));
         if (_reward.Sign.Length > 0)
         {
-            using var fade = new SKPaint { Color = SKColors.White.Alpha(_look == RewardState.Claimed ? .35f : 1) };
+            using var fade = new SKPaint { Color = SKColors.White.Alpha(_state == RewardState.Claimed ? .35f : 1) };
             canvas.SaveLayer(fade);
             canvas.Translate(box.MidX, box.Bottom - 44);
             canvas.Scale(Math.Min(box.Width / 140, (box.Height - 44) / 96));
@@ -97,7 +97,7 @@ public sealed class RewardGround : CachedGraphic
             canvas.Restore();
         }
         canvas.Restore();
-        if (_look == RewardState.Ready) canvas.Outline(box, Theme.Amber, 2, Theme.PanelCorner);
+        if (_state == RewardState.Ready) canvas.Outline(box, Theme.Amber, 2, Theme.PanelCorner);
         else SurfaceGraphic.LastLight(canvas, box);
     }
 }

@@ -9,7 +9,7 @@ public sealed class StrategyCard : UIElement
 {
     public StrategyPicture picture;
     public Label title, text, hint;
-    private Node _foot = null!, _words = null!;
+    private Node _footer = null!, _texts = null!;
 
     /// <summary>What the words need; the picture takes the rest.</summary>
     private const float Words = 117, Foot = 57;
@@ -24,16 +24,16 @@ public sealed class StrategyCard : UIElement
             words.Heading(out title).AlongTop(26, 12, 16, 12);
             words.Body(out text).AlongTop(46, 42, 16, 12);
             text.MaxLines = 2;
-        }).AlongBottom(Words, Foot).As(out _words);
-        ui.Box(foot =>
+        }).AlongBottom(Words, Foot).As(out _texts);
+        ui.Box(footer =>
         {
-            foot.Line().AlongTop(1, 0, 0, -4);
-            foot.Row(row =>
+            footer.Line().AlongTop(1, 0, 0, -4);
+            footer.Row(row =>
             {
                 row.Icon("info", 18, TextColour.Faint);
                 row.TextLine(out hint).Grow();
             }).AlongBottom(26, 16);
-        }).AlongBottom(Foot, 0, 16, 12).As(out _foot);
+        }).AlongBottom(Foot, 0, 16, 12).As(out _footer);
     }
 
     public void Setup(StrategyFace strategy)
@@ -42,10 +42,10 @@ public sealed class StrategyCard : UIElement
         title.SetLocalisedText(strategy.Name);
         text.SetLocalisedText(strategy.Text);
         hint.SetLocalisedText(strategy.Hint);
-        var foot = strategy.Hint.Length > 0 ? Foot : 0;
-        _foot.SetActive(foot > 0);
-        _words.Rect.AlongBottom(Words, foot);
-        picture.Node.Rect.Fill(0, 0, 0, Words + foot);
+        var bottom = strategy.Hint.Length > 0 ? Foot : 0;
+        _footer.SetActive(bottom > 0);
+        _texts.Rect.AlongBottom(Words, bottom);
+        picture.Node.Rect.Fill(0, 0, 0, Words + bottom);
     }
 }
 
@@ -87,6 +87,6 @@ public sealed class StrategyPicture : CachedGraphic
         using var arrow = Shapes.Polygon((170, 40, 1), (208, 40, 1), (208, 26, 2), (243, 50, 2), (208, 74, 2), (208, 60, 1), (170, 60, 1));
         canvas.Fill(arrow, Theme.Amber);
         canvas.Disc(118, 106, 12, Theme.Bone);
-        canvas.Disc(118, 106, 5, Theme.Ink4);
+        canvas.Disc(118, 106, 5, Theme.Dark4);
     }
 }

@@ -20,7 +20,7 @@ public sealed class UIRushButton : UIPurchaseButton
     private string _work = "";
     private Func<TimeSpan>? _left;
     private Func<int> _tokens = static () => 0;
-    private Action _rush = static () => { };
+    private Action _onRush = static () => { };
     private int _lastSeconds = -1;
     private float _blocked;
 
@@ -37,7 +37,7 @@ public sealed class UIRushButton : UIPurchaseButton
     /// <param name="tokens">What rushing costs at this moment.</param>
     public void Setup(string work, Func<TimeSpan> left, Func<int> tokens, Action rush)
     {
-        (_work, _left, _tokens, _rush, _lastSeconds) = (work, left, tokens, rush, -1);
+        (_work, _left, _tokens, _onRush, _lastSeconds) = (work, left, tokens, rush, -1);
         Tick();
     }
 
@@ -58,7 +58,7 @@ public sealed class UIRushButton : UIPurchaseButton
         SetInteractable(false);
         _plate.SetActive(Mode == RushButtonMode.HalveTime);
         halved.Text = $"-{GameUtility.FormatTimeSpan(left / 2)}";
-        _rush();
+        _onRush();
     }
 
     protected override void OnFrame()

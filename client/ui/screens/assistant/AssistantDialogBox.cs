@@ -150,8 +150,8 @@ public sealed class UIAssistantItem : UIElement
         mItem = item;
         infoText.Text = TextOf(item);
         infoText.Color = complete ? Theme.Bone2 : Theme.Bone;
-        var (_, sign, urgency, _) = Of(item);
-        icon.Name = sign;
+        var (_, iconName, urgency, _) = Of(item);
+        icon.Name = iconName;
         icon.Color = complete ? Theme.Bone3 : Theme.Bone2;
         // A task that is done keeps its icon, but isn't highlighted any more.
         (warning.Name, warning.Color) = urgency switch

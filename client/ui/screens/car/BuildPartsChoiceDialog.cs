@@ -30,14 +30,14 @@ public class BuildPartsChoiceDialog : UIDialogBox
         partSprite.ShowOwn(Workshop.PictureOf(part_type), level);
         partName.SetLocalisedText(Workshop.NameOf(part_type));
         (usualTime.Text, halfTime.Text) = (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
-        buildPuchaseButton.Setup(Price(Texts.BuildPart, 0), () => Do(mBuildAction), true);
-        buildAndRushPurchaseButton.Setup(Price(Texts.HalveTime, rush_cost), () => Do(mBuildAndRushAction), true);
+        buildPuchaseButton.Setup(Price(Texts.BuildPart, 0), () => Choose(mBuildAction), true);
+        buildAndRushPurchaseButton.Setup(Price(Texts.HalveTime, rush_cost), () => Choose(mBuildAndRushAction), true);
         Open();
 
         Transaction Price(string title, int tokens) => new() { title = title, money = part_cost, staff = staff_cost, tokens = tokens };
     }
 
-    private void Do(Action? chosen)
+    private void Choose(Action? chosen)
     {
         Hide();
         chosen?.Invoke();

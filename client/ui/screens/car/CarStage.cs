@@ -62,11 +62,11 @@ public class CarStage : CarRenderWidget
     }
 
     /// <summary>In 3D, turns the car round once and exchanges it for another one halfway.</summary>
-    /// <param name="halfway">Called when the cars are exchanged. Without 3D, it is called at once and has to show the other car itself.</param>
-    public void TurnTo(LiveryPropertiesEntry? livery, float seconds, Action halfway)
+    /// <param name="onHalfway">Called when the cars are exchanged. Without 3D, it is called at once and has to show the other car itself.</param>
+    public void TurnTo(LiveryPropertiesEntry? livery, float seconds, Action onHalfway)
     {
-        if (_live && livery != null) Cars.carDisplay?.TurnTo(livery, seconds, halfway);
-        else halfway();
+        if (_live && livery != null) Cars.carDisplay?.TurnTo(livery, seconds, onHalfway);
+        else onHalfway();
     }
 
     /// <summary>Hangs a badge in the garage behind the car.</summary>
@@ -106,19 +106,19 @@ public sealed class StudioLook : CachedGraphic
         canvas.Fill(box, Theme.Hex("0C0C14"));
         using (var wall = Shapes.Polygon((190, 0, 0), (box.Width - 295, 0, 0), (box.Width - 380, floor, 0), (92, floor, 0)))
         {
-            canvas.Fill(wall, Theme.Mix(Livery.Primary, Theme.Ink0, .35f));
+            canvas.Fill(wall, Theme.Mix(Livery.Primary, Theme.Dark0, .35f));
             canvas.Save();
             canvas.ClipPath(wall, antialias: true);
-            Lettering.Centre(canvas, "1", (92 + box.Width - 380) / 2 + 40, floor * .3f, 900, floor * 1.05f, Theme.Mix(Livery.Secondary, Theme.Ink0, .28f), lean: true);
-            using var seam = new SKPaint { Color = Theme.Ink0.Alpha(.35f), StrokeWidth = 1.5f };
+            Lettering.Centre(canvas, "1", (92 + box.Width - 380) / 2 + 40, floor * .3f, 900, floor * 1.05f, Theme.Mix(Livery.Secondary, Theme.Dark0, .28f), lean: true);
+            using var seam = new SKPaint { Color = Theme.Dark0.Alpha(.35f), StrokeWidth = 1.5f };
             for (var x = 158f; x < box.Width; x += 186) canvas.DrawLine(x, 0, x, floor, seam);
-            canvas.Fill(new SKRect(0, 0, box.Width, floor), Shapes.Down(new SKRect(0, 0, 1, floor), Theme.Ink0.Alpha(.55f), Theme.Ink0.Alpha(0)));
+            canvas.Fill(new SKRect(0, 0, box.Width, floor), Shapes.Down(new SKRect(0, 0, 1, floor), Theme.Dark0.Alpha(.55f), Theme.Dark0.Alpha(0)));
             canvas.Restore();
         }
         using (var stripe = Shapes.Polygon((box.Width - 295, 0, 0), (box.Width - 235, 0, 0), (box.Width - 332, floor, 0), (box.Width - 380, floor, 0)))
-            canvas.Fill(stripe, Theme.Mix(Livery.Tertiary, Theme.Ink0, .55f));
+            canvas.Fill(stripe, Theme.Mix(Livery.Tertiary, Theme.Dark0, .55f));
         canvas.Fill(new SKRect(0, floor, box.Width, box.Height), Shapes.Down(new SKRect(0, floor, 1, box.Height), Theme.Hex("4A3F4E"), Theme.Hex("0E0E17")));
-        using var tile = new SKPaint { Color = Theme.Ink0.Alpha(.25f), StrokeWidth = 1.2f, IsAntialias = true };
+        using var tile = new SKPaint { Color = Theme.Dark0.Alpha(.25f), StrokeWidth = 1.2f, IsAntialias = true };
         for (var i = -8; i <= 8; i++) canvas.DrawLine(box.Width * .42f + i * 90, floor, box.Width * .42f + i * 330, box.Height, tile);
         foreach (var y in new[] { .12f, .3f, .56f }) canvas.DrawLine(0, floor + (box.Height - floor) * y, box.Width, floor + (box.Height - floor) * y, tile);
     }

@@ -1,7 +1,7 @@
 /// <summary>What the team's own engine is called.</summary>
 public class CustomEngineNameDialogBox : UIDialogBox
 {
-    private const int MostLetters = 16;
+    private const int MaxLetters = 16;
 
     public MachineStage customEngine;
     public TextInput nameInputField;
@@ -14,7 +14,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
         dialog.Title(Texts.Name);
         dialog.Content.Add(out customEngine).Tall(190);
         (customEngine.Yaw, customEngine.Swing) = (46, 10);
-        dialog.Content.Input(out nameInputField, "", MostLetters + 1);
+        dialog.Content.Input(out nameInputField, "", MaxLetters + 1);
         nameInputField.Label!.Plain = true;
         dialog.Content.TextLine(out invalidNameReason, "", TextColour.Bad).Tall(24);
         dialog.Buttons(buttons =>

@@ -3,7 +3,7 @@ public class CustomEngineSwapDialogBox : UIDialogBox
 {
     public enum Mode { Traits, Modes, Modes_Low }
 
-    private const int Most = 6;
+    private const int Max = 6;
 
     public Label title, lowModeText, nothingText;
     public UICustomEngineSwapChoice[] choices;
@@ -17,7 +17,7 @@ public class CustomEngineSwapDialogBox : UIDialogBox
         dialog.Title(out title);
         dialog.Body(out lowModeText, Texts.FirstModeSaves);
         dialog.Body(out nothingText, Texts.NothingToSwap);
-        dialog.Content.Column(rows => choices = rows.Many<UICustomEngineSwapChoice>(Most), 8).Fit();
+        dialog.Content.Column(rows => choices = rows.Many<UICustomEngineSwapChoice>(Max), 8).Fit();
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Cancel).Button()];

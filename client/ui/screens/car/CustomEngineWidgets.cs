@@ -4,7 +4,7 @@ public sealed class CustomEngineColourWidget : UIElement
     public Button selectButton;
     private Graphic _swatch = null!;
     private bool _chosen;
-    private Action<int> _select = _ => { };
+    private Action<int> _onSelect = _ => { };
 
     public int Colour { get; private set; }
 
@@ -19,9 +19,9 @@ public sealed class CustomEngineColourWidget : UIElement
         };
     }
 
-    protected override void OnCreate() => selectButton.Clicked.AddPermanent(() => _select(Colour));
+    protected override void OnCreate() => selectButton.Clicked.AddPermanent(() => _onSelect(Colour));
 
-    public void Setup(int colour, Action<int> select) => (Colour, _select) = (colour, select);
+    public void Setup(int colour, Action<int> select) => (Colour, _onSelect) = (colour, select);
 
     public void SetChosen(bool on)
     {
@@ -36,7 +36,7 @@ public sealed class UICustomEngineSwapChoice : UIElement
     public Toggle toggle;
     public Icon icon;
     public Label title, description;
-    private Action<int> _select = _ => { };
+    private Action<int> _onSelect = _ => { };
 
     public int Id { get; private set; }
 
@@ -54,7 +54,7 @@ public sealed class UICustomEngineSwapChoice : UIElement
         }, 14).Fill(16, 0, 12)).Fill();
     }
 
-    protected override void OnCreate() => toggle.Changed.AddPermanent(_ => _select(Id));
+    protected override void OnCreate() => toggle.Changed.AddPermanent(_ => _onSelect(Id));
 
     public void ShowTrait(int trait, Action<int> select)
     {
@@ -71,7 +71,7 @@ public sealed class UICustomEngineSwapChoice : UIElement
 
     private void Fill(int id, string name, string about, Action<int> select)
     {
-        (Id, _select) = (id, select);
+        (Id, _onSelect) = (id, select);
         toggle.SetQuietly(false);
         title.SetLocalisedText(name);
         description.SetLocalisedText(about);

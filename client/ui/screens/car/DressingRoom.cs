@@ -65,7 +65,7 @@ public sealed class DressingRoom : UIElement
     }
 
     /// <summary>Puts a livery on its car. If the player races another car, the livery is kept until he chooses this one.</summary>
-    public static void Wear(LiveryPropertiesEntry livery, Action done)
+    public static void Wear(LiveryPropertiesEntry livery, Action onDone)
     {
         if (!InventoryManager.IsLiveryOwned(livery.ID)) return;
         var cars = CarRenderManager.instance;
@@ -74,7 +74,7 @@ public sealed class DressingRoom : UIElement
             Game.instance.userDataManager.SetLiveryID(livery.ID);
             cars.EquipLivery(livery.ID, null);
         }
-        cars.SetLiverySelection(livery.ID, _ => done());
+        cars.SetLiverySelection(livery.ID, _ => onDone());
     }
 }
 
@@ -125,8 +125,8 @@ public sealed class StageShade : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        if (BehindTitle) canvas.Fill(box, SKShader.CreateRadialGradient(new(0, 150), 680, [Theme.Ink0.Alpha(.85f), Theme.Ink0.Alpha(.6f), Theme.Ink0.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
-        var foot = box with { Top = box.Bottom - 300 };
-        canvas.Fill(foot, Shapes.Down(foot, Theme.Ink0.Alpha(0), Theme.Ink0.Alpha(.8f)));
+        if (BehindTitle) canvas.Fill(box, SKShader.CreateRadialGradient(new(0, 150), 680, [Theme.Dark0.Alpha(.85f), Theme.Dark0.Alpha(.6f), Theme.Dark0.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
+        var bottom = box with { Top = box.Bottom - 300 };
+        canvas.Fill(bottom, Shapes.Down(bottom, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.8f)));
     }
 }

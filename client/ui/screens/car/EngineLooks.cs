@@ -26,8 +26,8 @@ public static class EngineLooks
     public static EngineBalanceData FiguresOf(EngineBalanceData engine) => engine.IsCustom ? Game.instance.customEngineManager.AsCard(engine) : engine;
 
     /// <summary>An engine's reliability and fuel efficiency for its card, each with the highest value that it can reach.</summary>
-    public static CardFact[] FactsOf(int reliability, int mostReliability, int fuel, int mostFuel) =>
-        [new("spanner", Texts.Reliability, $"{reliability}/{mostReliability}%", LevelColours.Of(reliability / 100f)), new("fuel", Texts.FuelEfficiency, $"{fuel}/{mostFuel}%", LevelColours.Of(fuel / 100f))];
+    public static CardFact[] FactsOf(int reliability, int maxReliability, int fuel, int maxFuel) =>
+        [new("spanner", Texts.Reliability, $"{reliability}/{maxReliability}%", LevelColours.Of(reliability / 100f)), new("fuel", Texts.FuelEfficiency, $"{fuel}/{maxFuel}%", LevelColours.Of(fuel / 100f))];
 
     /// <summary>
     /// All modes of an engine, and whether they are unlocked. Slot by slot: first
@@ -48,7 +48,7 @@ public static class EngineLooks
 
     /// <summary>The logo of an engine's maker; for the team's own engine, the team's logo.</summary>
     public static LogoLook MakerOf(EngineBalanceData engine) => engine.IsCustom ? UICharacterPortraitBody.PlayersLogo()
-        : new("hex", Makers[engine.Logo % Makers.Length], "", Theme.Ink1, Theme.Ink4, Theme.Bone);
+        : new("hex", Makers[engine.Logo % Makers.Length], "", Theme.Dark1, Theme.Dark4, Theme.Bone);
 
     private static readonly string[] Makers = ["chev", "sun", "sun", "wave", "wave", "bolt", "bolt", "cog"];
 

@@ -4,7 +4,7 @@ using EngineStats = Career.EngineBalanceData.EngineStats;
 /// <summary>One engine, large, and what can be done with it: its figures, its traits, and the modes that each car runs.</summary>
 public class EngineUpgradeScreen : UIScreen
 {
-    private const int MostTraits = 4;
+    private const int MaxTraits = 4;
 
     public MachineStage stage;
     public Node[] engineObjects;
@@ -69,7 +69,7 @@ public class EngineUpgradeScreen : UIScreen
         }, 0).Pad(24, 12, 24, 12).AlongRight(592, 24, 140, 24).On(Surface.Panel).As(out coreObject);
         page.Ui.Column(list =>
         {
-            traits = list.Many<UIEngineTrait>(MostTraits);
+            traits = list.Many<UIEngineTrait>(MaxTraits);
             list.Body(Texts.EngineLabNeeded).As(out traitsLockedText);
             list.Add(out customTraits).Tall(296);
         }, 8).Pad(24, 16, 24, 16).Fit().Right(24, 140, 592, 300).On(Surface.Panel).As(out traitsObject);
@@ -79,9 +79,9 @@ public class EngineUpgradeScreen : UIScreen
             modes.Add(out customModes).Fill();
         }, "Modes").AlongRight(592, 24, 140, 24).As(out modesObject);
 
-        static void Figure(Ui row, string sign, out Label value)
+        static void Figure(Ui row, string iconName, out Label value)
         {
-            row.Icon(sign, 22, TextColour.Soft);
+            row.Icon(iconName, 22, TextColour.Soft);
             row.Heading(out value);
         }
     });
@@ -90,8 +90,8 @@ public class EngineUpgradeScreen : UIScreen
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
-        var place = stage.Node.Rect.PlaceInParent;
-        mSun.Middle = new(place.MidX, place.MidY - 13);
+        var bounds = stage.Node.Rect.PlaceInParent;
+        mSun.Middle = new(bounds.MidX, bounds.MidY - 13);
     }
 
     // ---- Ways in ----
@@ -207,7 +207,7 @@ public class UIEngineStatUpgradeWidget : UIElement
     public Segments levels;
     public Label next;
     public UIPurchaseButton upgradeButton;
-    private Action<EngineInventoryItem> _upgrade = _ => { };
+    private Action<EngineInventoryItem> _onUpgrade = _ => { };
 
     protected override void Layout(Ui ui) => ui.Column(column =>
     {
@@ -220,7 +220,7 @@ public class UIEngineStatUpgradeWidget : UIElement
         column.Add(out upgradeButton).Tall(48);
     }, 8, Align.Centre).Fill();
 
-    public void Wire(Action<EngineInventoryItem> upgrade) => _upgrade = upgrade;
+    public void Wire(Action<EngineInventoryItem> upgrade) => _onUpgrade = upgrade;
 
     public void Setup(EngineInventoryItem engine, EngineStats stat, int perLevel, int level, int lastLevel, int[]? cost)
     {
@@ -233,6 +233,6 @@ public class UIEngineStatUpgradeWidget : UIElement
         next.Color = open ? Theme.Good : Theme.Bone2;
         upgradeButton.SetActive(open);
         var title = stat switch { EngineStats.TopSpeed => Texts.UpgradeEnginePerformance, EngineStats.Reliability => Texts.UpgradeEngineReliability, _ => Texts.UpgradeEngineFuel };
-        if (open) upgradeButton.Setup(new Transaction { title = title, developmentItems = cost }, () => _upgrade(engine), true);
+        if (open) upgradeButton.Setup(new Transaction { title = title, developmentItems = cost }, () => _onUpgrade(engine), true);
     }
 }

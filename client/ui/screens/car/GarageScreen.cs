@@ -27,7 +27,7 @@ public class GarageScreen : UIScreen
     private GarageVehicleWidget? mSelectedWidget;
 
     /// <summary>The livery of the chosen car; null if the player didn't own the car when he chose it.</summary>
-    private LiveryPropertiesEntry? mTaken;
+    private LiveryPropertiesEntry? mChosenLivery;
     private Mode mMode = Mode.Frontend;
     private int? mPreselectVehicleID;
 
@@ -157,7 +157,7 @@ public class GarageScreen : UIScreen
             if (widget.GetVehicleData() != chosen) continue;
             widget.toggle.SetQuietly(true);
             // If the player has bought the chosen car in the meantime, he will race with it.
-            if (mTaken == null) OnSelected(widget);
+            if (mChosenLivery == null) OnSelected(widget);
             else Show(mSelectedWidget = widget);
         }
     }
@@ -211,7 +211,7 @@ public class GarageScreen : UIScreen
 
     private void OnSelected(GarageVehicleWidget widget)
     {
-        (mSelectedWidget, mTaken) = (widget, widget.State == States.Open ? widget.livery : null);
+        (mSelectedWidget, mChosenLivery) = (widget, widget.State == States.Open ? widget.livery : null);
         Show(widget);
         // The row may have become shorter to make room for a button, so it scrolls to the car again.
         vehicleRect.Show(widget.Node);
@@ -276,7 +276,7 @@ public class GarageScreen : UIScreen
     public override NavigationButtonEvent OnContinueButton()
     {
         if (mMode != Mode.SeriesSelect) return NavigationButtonEvent.HandledByScreen;
-        Keep();
+        SaveLivery();
         UIManager.instance.ChangeScreen(UIScreenType.LeagueIntroScreen);
         return NavigationButtonEvent.HandledByScreen;
     }
@@ -301,14 +301,14 @@ public class GarageScreen : UIScreen
     public override void OnExit(UIScreen? inNextScreen)
     {
         mPictures.Clear();
-        Keep();
-        (mSelectedWidget, mTaken) = (null, null);
+        SaveLivery();
+        (mSelectedWidget, mChosenLivery) = (null, null);
     }
 
     /// <summary>The car that was chosen last is the one that races, as long as it is the player's.</summary>
-    private void Keep()
+    private void SaveLivery()
     {
-        if (mTaken is not { } livery || livery.ID == PlayerLivery || !InventoryManager.IsLiveryOwned(livery.ID)) return;
+        if (mChosenLivery is not { } livery || livery.ID == PlayerLivery || !InventoryManager.IsLiveryOwned(livery.ID)) return;
         User.SetLiveryID(livery.ID);
         Cars.SetLiverySelection(livery.ID, null);
         Cars.EquipLivery(livery.ID, null);
@@ -434,6 +434,6 @@ public class GarageVehicleWidget : UIElement
             Payout.Apply(result);
             Payout.TakeVehicle(result.VehicleId);
             UIManager.instance.RefreshCurrentPage();
-        }, UIManager.instance.RefreshCurrentPage, waits: true);
+        }, UIManager.instance.RefreshCurrentPage, blocksInput: true);
     }
 }

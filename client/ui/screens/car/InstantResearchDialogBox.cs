@@ -56,12 +56,12 @@ public class InstantResearchDialogBox : UIDialogBox
     private void Fill()
     {
         ShowEngine();
-        var (held, most) = (Game.instance.financeManager.instantResearchTokens, Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens);
+        var (held, max) = (Game.instance.financeManager.instantResearchTokens, Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens);
         var packs = Game.instance.storeManager.GetPacks(Career.GameEnums.StoreSections.InstantResearch).Take(Packs).ToList();
         var any = false;
         for (var i = 0; i < instantResearch.Length; i++)
         {
-            var fits = i < packs.Count && held + (packs[i].bundle?.IR ?? 0) <= most;
+            var fits = i < packs.Count && held + (packs[i].bundle?.IR ?? 0) <= max;
             any |= fits;
             instantResearch[i].SetActive(fits);
             if (fits) instantResearch[i].Setup(packs[i], i, Hide);
@@ -69,7 +69,7 @@ public class InstantResearchDialogBox : UIDialogBox
         instantResearchTokensText.Text = EngineLooks.ResearchTokens;
         mPacks.SetActive(any);
         purchaseUnavailable.SetActive(!any);
-        purchaseUnavailable.SetLocalisedText(Texts.ResearchTokensFull, most);
+        purchaseUnavailable.SetLocalisedText(Texts.ResearchTokensFull, max);
     }
 
     public override void OnBackButton() => Hide();

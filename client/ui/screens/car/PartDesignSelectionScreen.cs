@@ -268,8 +268,8 @@ public class UIBuildPartWidget : Component
     private void ShowPart(Part part)
     {
         partLevel.Setup(part.level);
-        var most = Parts.balanceData?.GetLevels(part.partType).LastOrDefault()?.Perf ?? 100;
-        performance.Setup(part.performance, 0, most);
+        var max = Parts.balanceData?.GetLevels(part.partType).LastOrDefault()?.Perf ?? 100;
+        performance.Setup(part.performance, 0, max);
         reliability.Setup(part.reliability, 0, 100);
         for (var car = 0; car < carParts.Length; car++)
         {

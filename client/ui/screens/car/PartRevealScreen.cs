@@ -86,9 +86,9 @@ public sealed class UIPartRevealScreenStatComparison : UIElement
         }, 10).Fill(16, 0, 16);
     }
 
-    public void Setup(string sign, string name, int delta)
+    public void Setup(string iconName, string name, int delta)
     {
-        _sign.Name = sign;
+        _sign.Name = iconName;
         _name.SetLocalisedText(name);
         comparisonString.Text = $"{delta:+0;-0;0}{(usePercentage ? "%" : "")}";
         comparisonString.Color = delta > 0 ? Theme.Good : delta < 0 ? Theme.Bad : Theme.Bone2;

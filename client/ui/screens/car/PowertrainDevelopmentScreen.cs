@@ -194,7 +194,7 @@ public sealed class UICustomEngine : UIElement
     {
         var look = EngineLooks.Of(engine);
         stage.Show(Machine.Engine, look.First, look.Second, look.Look);
-        _sun.Colours = new(Theme.Mix(look.First, SKColors.White, .3f), Theme.Mix(look.First, Theme.Ink0, .25f), Theme.Mix(look.First, Theme.Ink0, .7f), look.First);
+        _sun.Colours = new(Theme.Mix(look.First, SKColors.White, .3f), Theme.Mix(look.First, Theme.Dark0, .25f), Theme.Mix(look.First, Theme.Dark0, .7f), look.First);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
         var engines = Game.instance.customEngineManager;
@@ -232,7 +232,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     {
         ui.Node.Add<SurfaceGraphic>();
         ui.Put("Tile", out _tile).At(24, 24, 112, 112);
-        _tile.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(_colour, SKColors.White, .08f), Theme.Mix(_colour, Theme.Ink0, .22f)), Theme.PanelCorner);
+        _tile.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(_colour, SKColors.White, .08f), Theme.Mix(_colour, Theme.Dark0, .22f)), Theme.PanelCorner);
         ui.Icon(out icon, "", 60).At(24, 24, 112, 112);
         ui.Column(what =>
         {
@@ -286,9 +286,9 @@ public sealed class UICustomEngineUpgrade : UIElement
     public void Show(int column, int index)
     {
         if (Engines.GetBonus(column, index) is not { } bonus || Engines.customEngine is not { } engine) return;
-        var (name, sign, kind) = CustomEngineBonuses.Of(bonus);
+        var (name, iconName, kind) = CustomEngineBonuses.Of(bonus);
         _colour = CustomEngineManager.GetColour(engine.Colour1);
-        (icon.Name, icon.Color) = (sign, Theme.TextOn(_colour));
+        (icon.Name, icon.Color) = (iconName, Theme.TextOn(_colour));
         _tile.Repaint();
         (topTitle.Text, description.Text) = (name, CustomEngineBonuses.AboutOf(bonus));
         type.SetLocalisedText(kind);

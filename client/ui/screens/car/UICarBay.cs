@@ -34,8 +34,8 @@ public sealed class UICarBay : UIElement
         _light.Livery = CarLooks.Of(CarRenderManager.instance.GetPlayerLiveryData());
         carNumber.Text = $"{inCar + 1}";
         if (team.GetCar(inCar).driver is not { } driver) return;
-        var face = DriverFaces.Of(driver);
-        (driverName.Text, head.Look, head.Quality, head.Corner) = (face.Last, face.Portrait, face.Quality, Theme.PanelCorner);
+        var data = DriverFaces.Of(driver);
+        (driverName.Text, head.Look, head.Quality, head.Corner) = (data.Last, data.Portrait, data.Quality, Theme.PanelCorner);
     }
 
     /// <summary>Draws the car again if its size has changed, or if the other car is shown.</summary>
@@ -69,7 +69,7 @@ public sealed class CarBayLook : CachedGraphic
         canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.Bottom * .82f), box.Width * .62f,
             [Theme.Mix(light, Theme.SunRim, .45f).Alpha(.75f), Theme.Mix(light, Theme.SunRim, .2f).Alpha(0)], null, SKShaderTileMode.Clamp));
         var floor = new SKRect(0, box.Height * .74f, box.Width, box.Height);
-        canvas.Fill(floor, Shapes.Down(floor, Theme.Ink2.Alpha(0), Theme.Ink2));
+        canvas.Fill(floor, Shapes.Down(floor, Theme.Dark2.Alpha(0), Theme.Dark2));
         canvas.Restore();
         SurfaceGraphic.LastLight(canvas, box);
     }

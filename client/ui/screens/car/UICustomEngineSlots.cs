@@ -54,7 +54,7 @@ public sealed class UICustomEngineSlot : UIElement
     public Icon icon;
     public Label title, description;
     public Button swapButton, removeButton;
-    private Action? _swap, _remove;
+    private Action? _onSwap, _onRemove;
 
     protected override void Layout(Ui ui)
     {
@@ -81,13 +81,13 @@ public sealed class UICustomEngineSlot : UIElement
 
     protected override void OnCreate()
     {
-        swapButton.Clicked.AddPermanent(() => _swap?.Invoke());
-        removeButton.Clicked.AddPermanent(() => _remove?.Invoke());
+        swapButton.Clicked.AddPermanent(() => _onSwap?.Invoke());
+        removeButton.Clicked.AddPermanent(() => _onRemove?.Invoke());
     }
 
-    public void Setup(string sign, string name, string about, SkiaSharp.SKColor colour, string does, Action? swap, Action? remove)
+    public void Setup(string iconName, string name, string about, SkiaSharp.SKColor colour, string does, Action? swap, Action? remove)
     {
-        (icon.Name, icon.Color, _swap, _remove) = (sign, colour, swap, remove);
+        (icon.Name, icon.Color, _onSwap, _onRemove) = (iconName, colour, swap, remove);
         title.SetLocalisedText(name);
         if (about.Length > 0) description.SetLocalisedText(about);
         else description.Text = "";
@@ -169,7 +169,7 @@ public sealed class UICustomEngineMode : UIElement
     public Icon icon;
     public Label title, description, powerText, fuelBurnRateText, carWearText;
     public Button swapButton;
-    private Action _swap = () => { };
+    private Action _onSwap = () => { };
 
     protected override void Layout(Ui ui)
     {
@@ -187,11 +187,11 @@ public sealed class UICustomEngineMode : UIElement
         ui.Button(out swapButton, Texts.Swap, "swap").AlongBottom(44, 12, 12, 12);
     }
 
-    protected override void OnCreate() => swapButton.Clicked.AddPermanent(() => _swap());
+    protected override void OnCreate() => swapButton.Clicked.AddPermanent(() => _onSwap());
 
     public void Setup(EngineMode mode, bool canSwap, Action swap)
     {
-        _swap = swap;
+        _onSwap = swap;
         UIEngineModeIcon.SetupIconLarge(icon, mode);
         title.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         title.Color = icon.Color;

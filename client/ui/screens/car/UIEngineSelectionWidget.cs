@@ -4,7 +4,7 @@ using Career;
 public sealed class UIEngineSelectionWidget : UIElement
 {
     public const float Width = 320;
-    private const float Least = 396, Most = 520;
+    private const float Min = 396, Max = 520;
 
     public UIEngineInfoWidget engineInfoWidget;
     public Button upgradeButton, infoButton;
@@ -12,14 +12,14 @@ public sealed class UIEngineSelectionWidget : UIElement
     public Label lockedSeriesNumber;
     public UICustomEngineTools customTools;
     private readonly HeadPicture[] _drivers = new HeadPicture[Team.CAR_COUNT];
-    private Action _press = () => { };
+    private Action _onPress = () => { };
     private EngineInventoryItem? _engine;
 
     public EngineBalanceData? Data { get; private set; }
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(Width, Least);
+        ui.Node.Rect.Size = new(Width, Min);
         ui.Add(out engineInfoWidget).Fill(0, 0, 0, 72);
         ui.Row(faces =>
         {
@@ -37,7 +37,7 @@ public sealed class UIEngineSelectionWidget : UIElement
     }
 
     /// <summary>Makes the card as tall as its row, within limits.</summary>
-    public void Fit(ScrollView shelf) => Node.Rect.Height = Math.Clamp(shelf.Node.Rect.Height, Least, Most);
+    public void Fit(ScrollView shelf) => Node.Rect.Height = Math.Clamp(shelf.Node.Rect.Height, Min, Max);
 
     /// <summary>Shows only the card, without buttons. Call after <c>Setup</c>.</summary>
     public void ShowOnlyCard()
@@ -50,14 +50,14 @@ public sealed class UIEngineSelectionWidget : UIElement
 
     protected override void OnCreate()
     {
-        upgradeButton.Clicked.AddPermanent(() => _press());
+        upgradeButton.Clicked.AddPermanent(() => _onPress());
         infoButton.Clicked.AddPermanent(() => UIManager.instance.dialogBoxManager.GetDialog<EngineInfoDialogBox>()?.Show(_engine!));
     }
 
     /// <param name="does">The text of the button. If the engine is already chosen, the button is disabled and its text says so.</param>
     public void Setup(EngineInventoryItem engine, string does, bool chosen, Action press)
     {
-        (Data, _press, _engine) = (engine.data, press, engine);
+        (Data, _onPress, _engine) = (engine.data, press, engine);
         infoButton.SetActive(true);
         Show(engine.data, engine);
         upgradeButton.SetActive(true);
@@ -70,15 +70,15 @@ public sealed class UIEngineSelectionWidget : UIElement
             var runs = !customTools.IsNew && team.GetCar(car).engine?.itemId == engine.itemId && team.GetCar(car).driver != null;
             _drivers[car].SetActive(runs);
             if (!runs) continue;
-            var face = DriverFaces.Of(team.GetCar(car).driver!);
-            (_drivers[car].Look, _drivers[car].Quality) = (face.Portrait, face.Quality);
+            var data = DriverFaces.Of(team.GetCar(car).driver!);
+            (_drivers[car].Look, _drivers[car].Quality) = (data.Portrait, data.Quality);
         }
     }
 
     /// <summary>Shows an engine that the player doesn't have. He gets it by joining the series that unlocks it.</summary>
     public void Setup(EngineBalanceData engine)
     {
-        (Data, _engine, _press) = (engine, null, () => UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen));
+        (Data, _engine, _onPress) = (engine, null, () => UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen));
         infoButton.SetActive(false);
         Show(engine, null);
         var isOpen = InventoryManager.IsUnlocked(engine);

@@ -31,25 +31,25 @@ public sealed class UIEngineStatBar : UICarStatBar
     public void Setup(EngineBalanceData engine, EngineInventoryItem? owned, EngineStats stat)
     {
         var figures = EngineLooks.FiguresOf(engine);
-        var (name, sign, value, most) = stat switch
+        var (name, iconName, value, max) = stat switch
         {
             EngineStats.TopSpeed => (Texts.Performance, "speed", owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax),
             EngineStats.Reliability => (Texts.Reliability, "spanner", owned?.reliability ?? figures.ReliabilityBase, figures.ReliabilityMax),
             _ => (Texts.FuelEfficiency, "fuel", owned?.fuelEfficiency ?? figures.FuelEfficiencyBase, figures.FuelEfficiencyMax),
         };
-        Means(name, sign);
-        IsAtMost = value >= most;
+        Means(name, iconName);
+        IsAtMost = value >= max;
         // The engine that teams build themselves is far better than the others, and few
         // teams have one. So the scale includes it only for itself and in the end game.
         var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.FiguresOf).ToArray();
         (mLowest, mHighest) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
         mUnit = UnitOf(stat);
-        mMaxStatLerp.SetValue(most, instantSet ? AnimatedFloat.Animation.DontAnimate : AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);
+        mMaxStatLerp.SetValue(max, instantSet ? AnimatedFloat.Animation.DontAnimate : AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);
         Setup(value, mLowest, mHighest);
         var fastest = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
         Colour(LevelColours.Of(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(fastest - TopSpeedMin) : value / 100f));
         // Makes room for the final text, so that nothing beside it moves while the numbers grow.
-        Say(value, most);
+        ShowValue(value, max);
         new Placed(statValue.Node).AtLeast(statValue.PreferredWidth);
         ShowFigures();
     }
@@ -57,10 +57,10 @@ public sealed class UIEngineStatBar : UICarStatBar
     private void ShowFigures()
     {
         maxValueSlider.Value = (mMaxStatLerp.value - mLowest) / (mHighest - mLowest);
-        Say(shownValue, mMaxStatLerp.value);
+        ShowValue(shownValue, mMaxStatLerp.value);
     }
 
-    private void Say(float now, float most) => Text = $"{(int)now}{mUnit} {Localisation.Format(Texts.OfMaximum, (int)most)}{mUnit}";
+    private void ShowValue(float now, float max) => Text = $"{(int)now}{mUnit} {Localisation.Format(Texts.OfMaximum, (int)max)}{mUnit}";
 
     protected override void OnFrame()
     {

@@ -131,9 +131,9 @@ public sealed class UICarComponent : UIElement
         ui.Text(out field, "", TextStyles.NameS, TextColour.Bad, Align.Centre).AlongBottom(18, 34, 5, 5).ShrinkToFit(10);
     }
 
-    public void Setup(Machine kind, string name, string speed, string sturdy, int ahead, SKColor first, SKColor second, int look)
+    public void Setup(Machine kind, string name, string speed, string sturdy, int ahead, SKColor first, SKColor second, int variant)
     {
-        picture.Show(kind, first, second, look);
+        picture.Show(kind, first, second, variant);
         title.SetLocalisedText(name);
         (performance.Text, reliability.Text) = (speed, sturdy);
         field.SetActive(ahead < 0);

@@ -62,7 +62,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
         mPending[car][slot] = choice;
         if (mEngine is not { } engine) return;
         SetSelectedSlot(slot);
-        Keep(engine);
+        Save(engine);
     }
 
     private bool HasChangedModes(int car) => mEngine?.GetEngineModeSelectionArray(car) is { } chosen
@@ -72,7 +72,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     /// Sends the player's choice at once, because he may close the game on this page. The card
     /// only changes with the answer; a choice that got none is sent again with the next one.
     /// </summary>
-    private void Keep(EngineInventoryItem engine)
+    private void Save(EngineInventoryItem engine)
     {
         int?[][] modes = [.. mPending.Select(choices => choices.Take(engine.engineModeSlotCount).Select(choice => (int?)choice).ToArray())];
         switch (HasChangedModes(0), HasChangedModes(1))
@@ -136,7 +136,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
     public Label hqLocked;
     public UIEngineModeFacts engineInfo;
     private readonly HeadPicture[] _heads = new HeadPicture[Team.CAR_COUNT];
-    private Action<int> _choose = _ => { };
+    private Action<int> _onChoose = _ => { };
     private ModeTile _tile = null!;
 
     protected override void Layout(Ui ui)
@@ -156,7 +156,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
                 row.Put("Driver", out toggleCars[car]).Size(56, 56).Clipped(28);
                 new Ui(toggleCars[car].Node).Put("Head", out _heads[car]).Fill();
                 // Pressed again, it is still chosen.
-                toggleCars[car].Changed.Add(_ => _choose(at));
+                toggleCars[car].Changed.Add(_ => _onChoose(at));
             }
         }, 8, Align.End).Right(16, 16, 120, 56);
         ui.Add(out upgradeButton).AlongBottom(48, 14, 16, 16);
@@ -168,7 +168,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
     /// <param name="runs">Whether it is chosen for car 1 and car 2.</param>
     public void Setup(EngineInventoryItem engine, int slot, int choice, EngineMode mode, bool[] runs, Action<int, int, int> choose)
     {
-        _choose = car => choose(car, slot, choice);
+        _onChoose = car => choose(car, slot, choice);
         var open = choice == 0 || engine.IsEngineModeSlotUnlocked(slot, choice);
         UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
         _tile.Colour = engineModeIcon.Color;
@@ -190,8 +190,8 @@ public sealed class UIEngineModeSlotEntry : UIElement
             toggleCars[car].SetActive(switchable && fitted[car]);
             toggleCars[car].SetQuietly(runs[car]);
             if (Game.instance.player.team.GetCar(car).driver is not { } driver) continue;
-            var face = DriverFaces.Of(driver);
-            (_heads[car].Look, _heads[car].Team, _heads[car].Color) = (face.Portrait, Theme.Quality(face.Quality).Mid, SKColors.White.Alpha(runs[car] ? 1 : .22f));
+            var data = DriverFaces.Of(driver);
+            (_heads[car].Look, _heads[car].Team, _heads[car].Color) = (data.Portrait, Theme.Quality(data.Quality).Mid, SKColors.White.Alpha(runs[car] ? 1 : .22f));
         }
         var mapping = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) > 0;
         hqLocked.SetActive(!open && !mapping);
@@ -246,7 +246,7 @@ internal sealed class ModeTile : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var strength = Used ? .2f : Open ? .1f : .03f;
-        canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(Theme.Ink3Top, Colour, strength), Theme.Mix(Theme.Ink3Foot, Colour, strength * .4f)), Theme.PanelCorner);
+        canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(Theme.Dark3Top, Colour, strength), Theme.Mix(Theme.Dark3Bottom, Colour, strength * .4f)), Theme.PanelCorner);
         if (Used) canvas.Fill(Shapes.At(rect.Left + 8, rect.Top, rect.Width - 16, 2), Colour);
     }
 }

@@ -15,7 +15,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     public UIMainPurchaseButton purchaseButton;
     private PartType mType;
     private int mLevelIncrease = 1;
-    private Action<int> mUpgrade = _ => { };
+    private Action<int> mOnUpgrade = _ => { };
 
     private static PartsManager Parts => Game.instance.partsManager;
 
@@ -77,7 +77,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     /// <param name="upgrade">Receives how many levels are wanted.</param>
     public void Show(PartType type, Action<int> upgrade)
     {
-        (mType, mUpgrade) = (type, upgrade);
+        (mType, mOnUpgrade) = (type, upgrade);
         title.SetLocalisedText(Workshop.NameOf(type));
         purchaseButton.showFinanceDialogBox = !Game.instance.tutorialManager.IsInTutorialQueue(BuildLesson, 2);
         Fill(1);
@@ -103,7 +103,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         purchaseButton.Setup(new() { title = Texts.UpgradePart, developmentItems = Cost(mType, steps) }, () =>
         {
             Hide();
-            mUpgrade(steps);
+            mOnUpgrade(steps);
         }, true);
         purchaseButton.title.SetLocalisedText(Texts.ToLevel, level + steps + 1);
     }

@@ -14,8 +14,8 @@ public static class Workshop
 
     public static bool IsUnlocked(PartBalanceData level)
     {
-        var place = Game.instance.player.playerChampionshipData;
-        return Unlocks.IsUnlocked(level.UnlockSeries, (int)level.UnlockClass, place.currentSeriesID, (int)place.highestClass);
+        var progress = Game.instance.player.playerChampionshipData;
+        return Unlocks.IsUnlocked(level.UnlockSeries, (int)level.UnlockClass, progress.currentSeriesID, (int)progress.highestClass);
     }
 
     /// <summary>Where a level opens that is still locked.</summary>
@@ -76,10 +76,10 @@ public static class Workshop
     /// </summary>
     public static string[] RivalsBetween(int slower, int faster)
     {
-        if (faster <= slower || Game.instance.player.playerChampionshipData is not { currentChampionship: { } championship } place) return [];
+        if (faster <= slower || Game.instance.player.playerChampionshipData is not { currentChampionship: { } championship } progress) return [];
         var (field, week) = (new ComputerTeams(Game.instance.titleDataManager.career), Calendar.WeekIndex(ServerTime.GetCurrentServerTime()));
         return [.. Enumerable.Range(1, ComputerTeams.Count)
-            .Select(rival => (Rivals.All[rival].Name, Speed: Speed(field.Build(championship, place.currentSeriesID, rival, week))))
+            .Select(rival => (Rivals.All[rival].Name, Speed: Speed(field.Build(championship, progress.currentSeriesID, rival, week))))
             .Where(rival => rival.Speed >= slower && rival.Speed < faster).OrderByDescending(rival => rival.Speed).Select(rival => rival.Name)];
 
         static int Speed(RaceTeam team) => Math.Max(team.GetPerformance(0), team.GetPerformance(1));

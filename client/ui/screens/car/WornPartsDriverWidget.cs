@@ -50,7 +50,7 @@ public sealed class UIWornPart : UIElement
     public Button improvePartButton;
     private Part? mPart;
     private int mDriverIndex;
-    private Action mChanged = () => { };
+    private Action mOnChanged = () => { };
     private CanvasGroup _group = null!;
 
     protected override void Layout(Ui ui)
@@ -65,12 +65,12 @@ public sealed class UIWornPart : UIElement
 
     protected override void OnCreate() => improvePartButton.Clicked.AddPermanent(() =>
     {
-        if (mPart != null) UIManager.instance.dialogBoxManager.GetDialog<PartDecayDialogBox>()?.Show(mPart, mDriverIndex, mChanged);
+        if (mPart != null) UIManager.instance.dialogBoxManager.GetDialog<PartDecayDialogBox>()?.Show(mPart, mDriverIndex, mOnChanged);
     });
 
     public void Setup(Part part, int car, bool locked, Action changed)
     {
-        (mPart, mDriverIndex, mChanged) = (part, car, changed);
+        (mPart, mDriverIndex, mOnChanged) = (part, car, changed);
         Node.SetActive(!Workshop.IsShared(part));
         improvePartButton.Interactable = !locked && (UIWornStat.GainOf(part, CarStat.Performance) > 0 || UIWornStat.GainOf(part, CarStat.Reliability) > 0);
         var worn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
@@ -100,7 +100,7 @@ public sealed class UIWornStat : UIElement
     public Label value, change;
     private Part? _part;
     private CarStat _stat;
-    private Action _changed = () => { };
+    private Action _onChanged = () => { };
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, option => option.Row(row =>
     {
@@ -114,15 +114,15 @@ public sealed class UIWornStat : UIElement
         if (_part == null) return;
         // Pressing the chosen stat again doesn't take the choice back.
         if (on) Game.instance.partsManager.carParts.SetEngineerImprovedPart(_part, _stat);
-        _changed();
+        _onChanged();
     });
 
-    public void Setup(string sign, Part part, CarStat stat, int damage, bool locked, Action changed)
+    public void Setup(string iconName, Part part, CarStat stat, int damage, bool locked, Action changed)
     {
-        (_part, _stat, _changed) = (part, stat, changed);
+        (_part, _stat, _onChanged) = (part, stat, changed);
         var chosen = part.engineerImprovedStat == stat;
         toggle.SetQuietly(chosen);
-        icon.Name = sign;
+        icon.Name = iconName;
         value.Text = stat == CarStat.Performance ? $"{part.performance}" : $"{part.reliability}%";
         var gain = GainOf(part, stat);
 

@@ -69,11 +69,11 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
             GameUtility.SetActive(tournamentObjects, gameMode == GameModes.Tournament);
         }
         if (gameMode == GameModes.Tournament) tournament.Setup();
-        var place = Game.instance.player.playerChampionshipData;
+        var progress = Game.instance.player.playerChampionshipData;
         if (gameMode == GameModes.Championship)
         {
-            championship.Setup(place.currentChampionship);
-            series.Setup(place.currentSeries);
+            championship.Setup(progress.currentChampionship);
+            series.Setup(progress.currentSeries);
         }
         Open();
     }

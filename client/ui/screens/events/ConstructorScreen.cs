@@ -78,13 +78,13 @@ public class ConstructorScreen : UIScreen
     // ---- Requests ----
 
     internal void Ask<T>(Func<IServerFunctions, T> function, Action<T> then) =>
-        BackendCalls.Send(function, then, OnRefused, error: OnError);
+        BackendCalls.Send(function, then, OnRefused, onError: OnError);
 
-    private void Tell(Action<IServerFunctions> function, Action then) => BackendCalls.Send(function, reply =>
+    private void Send(Action<IServerFunctions> function, Action then) => BackendCalls.Send(function, reply =>
     {
         if (PlayFabUtils.CheckForError(reply)) OnRefused();
         else then();
-    }, error: OnError);
+    }, onError: OnError);
 
     private void OnRefused() => OnError(new() { Message = "The group request was refused." });
 
@@ -144,7 +144,7 @@ public class ConstructorScreen : UIScreen
             return;
         }
         Switch(State.RequestAcceptInvite);
-        Tell(server => server.Groups_AcceptGroupInvitation(new() { GroupId = group }), () => Switch(State.RequestPlayerGroup));
+        Send(server => server.Groups_AcceptGroupInvitation(new() { GroupId = group }), () => Switch(State.RequestPlayerGroup));
     });
 
     /// <summary>If the player is the only admin of the group, another member becomes admin before he leaves.</summary>
@@ -161,17 +161,17 @@ public class ConstructorScreen : UIScreen
 
             void Leave()
             {
-                if (isLast) Tell(server => server.Groups_DeleteGroup(Current), () => Switch(State.RequestPlayerGroup));
-                else Tell(server => server.Groups_RemoveMembers(Current), () => Switch(State.RequestPlayerGroup));
+                if (isLast) Send(server => server.Groups_DeleteGroup(Current), () => Switch(State.RequestPlayerGroup));
+                else Send(server => server.Groups_RemoveMembers(Current), () => Switch(State.RequestPlayerGroup));
             }
         });
     }
 
-    public void RequestChangeRole(string member, string current, string next, Action then) => Tell(
+    public void RequestChangeRole(string member, string current, string next, Action then) => Send(
         server => server.Groups_ChangeMemberRole(new() { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = member, OriginRoleId = current, DestinationRoleId = next }), then);
 
     public void RequestInviteToGroup(string entity) =>
-        Tell(server => server.Groups_InviteToGroup(new() { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = entity }), static () => { });
+        Send(server => server.Groups_InviteToGroup(new() { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = entity }), static () => { });
 
     // ---- Who is who ----
 
@@ -288,7 +288,7 @@ public class CreateGroupWidget : UIElement
 /// <summary>The player's group with its members.</summary>
 public class ManageGroupWidget : UIElement
 {
-    public const int maxGroupMembers = GroupWithRoles.MostMembers;
+    public const int maxGroupMembers = GroupWithRoles.MaxMembers;
 
     public Label groupName, memberCount;
     public Button leaveButton, inviteButton;

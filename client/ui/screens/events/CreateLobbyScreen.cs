@@ -38,7 +38,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         page.Ui.Add(out stage).Fill();
         page.Ui.Put<Graphic>("Shade", out var shade).AlongBottom(340);
         shade.CatchesTouches = false;
-        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(0), Theme.Ink0.Alpha(.8f)));
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.8f)));
         page.Ui.Column(room =>
         {
             room.Title(Texts.GridOfYourOwn);
@@ -240,7 +240,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         if (!UIManager.instance.isChangingScreen) SetInteractable(true);
     }
 
-    private void Refuse(PlayWithFriendsError error, bool isJoining)
+    private void ShowError(PlayWithFriendsError error, bool isJoining)
     {
         SetInteractable(true);
         if (UIManager.instance.dialogBoxManager.GetDialog<ServerMaintenanceDialogBox>() is not { } notice) return;
@@ -251,18 +251,18 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public void OnCreateGroup_Complete(RSPCreateGroup reply)
     {
         if (reply.response == RSPCreateGroupStatus.Success) Enter();
-        else Refuse(LobbyErrors.Of(reply.response), false);
+        else ShowError(LobbyErrors.Of(reply.response), false);
     }
 
     /// <summary>Also opens the room if the player was in it already.</summary>
     public void OnJoinGroup_Complete(RSPJoinGroup reply)
     {
         if (reply.response <= RSPJoinGroupStatus.InGroup_InRace) Enter();
-        else Refuse(LobbyErrors.Of(reply.response), true);
+        else ShowError(LobbyErrors.Of(reply.response), true);
     }
 
-    public void OnCreateGroup_AuthError(ServerLoginErrorStatus error) => Refuse(LobbyErrors.Of(error), false);
-    public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => Refuse(LobbyErrors.Of(error), true);
+    public void OnCreateGroup_AuthError(ServerLoginErrorStatus error) => ShowError(LobbyErrors.Of(error), false);
+    public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => ShowError(LobbyErrors.Of(error), true);
     public void OnCreateGroup_AuthFailed(RSPAuthSuccessStatus status) => TellOfRace(status);
     public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) => TellOfRace(status);
 
@@ -293,12 +293,12 @@ public sealed class CodeLook : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         const int count = CreateLobbyScreen.CodeLength, gap = 6, middle = 10;
-        canvas.Fill(rect, Theme.Ink2, Theme.Corner);
+        canvas.Fill(rect, Theme.Dark2, Theme.Corner);
         var width = (rect.Width - gap * (count - 1) - middle) / count;
         for (var i = 0; i < count; i++)
         {
             var cell = Shapes.At(i * (width + gap) + (i < count / 2 ? 0 : middle), 0, width, rect.Height);
-            canvas.Fill(cell, Theme.Ink0.Alpha(.7f), Theme.Corner);
+            canvas.Fill(cell, Theme.Dark0.Alpha(.7f), Theme.Corner);
             var next = i == Text.Length;
             canvas.Fill(new SKRect(cell.Left + 8, cell.Bottom - 9, cell.Right - 8, cell.Bottom - 6), next ? Theme.Amber : Theme.Bone.Alpha(i < Text.Length ? .5f : .2f));
             if (i < Text.Length) Lettering.Centre(canvas, Text[i].ToString(), cell.MidX, cell.MidY - 3, 800, 40, Theme.Bone);

@@ -3,7 +3,7 @@ using Career;
 /// <summary>A tournament or an event is over: the player's place, and what it brings.</summary>
 public class EventEndedDialogBox : UIDialogBox
 {
-    private const int Most = 4;
+    private const int Max = 4;
 
     public Node tournamentObjects;
     public LeaderboardEntry leaderboardEntry;
@@ -31,7 +31,7 @@ public class EventEndedDialogBox : UIDialogBox
             ended.Space(4);
             ended.Add(out leaderboardEntry).Tall(48);
             ended.Space(8);
-            ended.Row(row => rewards = row.Many<RewardCell>(Most), 12, Align.Centre).Tall(124);
+            ended.Row(row => rewards = row.Many<RewardCell>(Max), 12, Align.Centre).Tall(124);
         }, 4).As(out tournamentObjects);
         dialog.Action(out continueButton, Texts.Collect);
     });
@@ -49,9 +49,9 @@ public class EventEndedDialogBox : UIDialogBox
                 || Game.instance.tournamentManager.GetLeaderboardRewardTier(results.PlayerTournamentPosition, results.TournamentPlayerCount) is not { } bracket) return false;
             descriptionLabel.SetLocalisedText(Texts.TournamentResult, results.PlayerTournamentPosition + 1, TournamentManager.NameOf(bracket.bracket));
             // After a long absence, the prizes are for an older tournament than the board's, so the board's row is left out.
-            var own = Game.instance.tournamentLeaderboards.Previous.Own is { StatValue: > 0 } row && row.Position == results.PlayerTournamentPosition ? row : null;
-            leaderboardEntry.SetActive(own != null);
-            if (own != null) leaderboardEntry.Setup(Leaderboards.Row(own) with { IsPlayer = true }, LeaderboardType.Masters);
+            var ownEntry = Game.instance.tournamentLeaderboards.Previous.Own is { StatValue: > 0 } row && row.Position == results.PlayerTournamentPosition ? row : null;
+            leaderboardEntry.SetActive(ownEntry != null);
+            if (ownEntry != null) leaderboardEntry.Setup(Leaderboards.Row(ownEntry) with { IsPlayer = true }, LeaderboardType.Masters);
             ShowCup(results.PlayerTournamentPosition, results.TournamentPlayerCount);
             Show(bracket.rewards.types.Zip(bracket.rewards.values));
         }

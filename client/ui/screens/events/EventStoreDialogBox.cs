@@ -1,7 +1,7 @@
 /// <summary>Sells what the player can buy with the stars that he wins in events. They keep their value after the event.</summary>
 public class EventStoreDialogBox : UIDialogBox
 {
-    private const int MostCards = 5;
+    private const int MaxCards = 5;
 
     public Label stars;
     public StoreScreenItem[] cards;
@@ -19,7 +19,7 @@ public class EventStoreDialogBox : UIDialogBox
         }, 16).Tall(28);
         dialog.Content.Row(row =>
         {
-            cards = row.Many<StoreScreenItem>(MostCards);
+            cards = row.Many<StoreScreenItem>(MaxCards);
             foreach (var card in cards) new Placed(card.Node).Grow();
         }, 12, stretch: true).Grow();
     });

@@ -7,7 +7,7 @@ public class GMAOverviewScreen : UIScreen
 {
     public enum Page { PublicVote, Tier7 }
 
-    public const int MostPicks = 10;
+    public const int MaxPicks = 10;
     private const int TopTier = 6;
 
     /// <summary>The two options, wherever their shares are shown.</summary>
@@ -117,7 +117,7 @@ public class GMAOverviewScreen : UIScreen
                 own.Icon("check", 18, TextColour.Good);
                 own.Text(out mNextBan, "", TextStyles.NameM, TextColour.Good).Grow();
             }, 10).AlongTop(48, 62).As(out mNextBanObject);
-            right.Scroll(out _, list => tier7BannedStrats = list.Many<UITier7BannedStrategy>(MostPicks), 8).Fill(0, 118, 16).As(out currentTier7BanObject);
+            right.Scroll(out _, list => tier7BannedStrats = list.Many<UITier7BannedStrategy>(MaxPicks), 8).Fill(0, 118, 16).As(out currentTier7BanObject);
         }, "Tier7").Fill(452);
     }
 
@@ -237,11 +237,11 @@ public class GMAOverviewScreen : UIScreen
             optionBRadial.FillAmount = share;
         }
         else mRadialFillLerp.SetValue(optionBRadial.FillAmount, share, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
-        SayPercentage(voteAmountText[0], (int)MathF.Round((1 - share) * 100));
-        SayPercentage(voteAmountText[1], (int)MathF.Round(share * 100));
+        SetPercentage(voteAmountText[0], (int)MathF.Round((1 - share) * 100));
+        SetPercentage(voteAmountText[1], (int)MathF.Round(share * 100));
     }
 
-    private static void SayPercentage(Label label, int percentage) => label.SetLocalisedText(Texts.Percent, percentage);
+    private static void SetPercentage(Label label, int percentage) => label.SetLocalisedText(Texts.Percent, percentage);
 
     private void SetupTier7()
     {
@@ -249,7 +249,7 @@ public class GMAOverviewScreen : UIScreen
         if (voted && Game.instance.balanceDataManager.GetStrategyBalanceData(mGmaManager.PublicBannedStrat) is { } strategy)
         {
             publicBannedStrat.Setup(strategy, false);
-            SayPercentage(publicBannedStratPercent, mGmaManager.PublicBannedStratPercent);
+            SetPercentage(publicBannedStratPercent, mGmaManager.PublicBannedStratPercent);
         }
         UITier7BannedStrategy.Show(tier7BannedStrats, picked ? mGmaManager.Tier7BannedStrats : []);
         var next = mGmaManager.PlayersNextBan is { Length: > 0 } id ? Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait : null;

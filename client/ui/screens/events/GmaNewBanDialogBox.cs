@@ -22,7 +22,7 @@ public class GmaNewBanDialogBox : UIDialogBox
             vote.Add(out strategy).Fill(0, 0, 0, 36);
             voteOption = [Share(vote, 0), Share(vote, 1)];
         }).Tall(340).As(out publicBanObject);
-        dialog.Content.Scroll(out _, picks => t7BannedStrategy = picks.Many<UITier7BannedStrategy>(GMAOverviewScreen.MostPicks), 8).As(out t7BanObject);
+        dialog.Content.Scroll(out _, picks => t7BannedStrategy = picks.Many<UITier7BannedStrategy>(GMAOverviewScreen.MaxPicks), 8).As(out t7BanObject);
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
     });
 

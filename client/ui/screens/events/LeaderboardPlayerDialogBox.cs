@@ -43,12 +43,12 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         }, 8).Right(24, 24, 264, 208).IgnoreLayout().As(out driversObject);
         dialog.Panel.Row(days => tournamentStats = [.. Enumerable.Range(0, TournamentClock.RaceDays).Select(day => Day(days, day))], 8)
             .AlongBottom(44, 84, 24, 24).IgnoreLayout().As(out tournmentObject);
-        dialog.Panel.Row(foot =>
+        dialog.Panel.Row(footer =>
         {
-            foot.Quiet(out reportNameButton, Texts.ReportName, "flag");
-            foot.Small(Texts.NameReported).As(out reportedObject);
-            foot.Space();
-            foot.Button(out var close, Texts.Close).AtLeast(148);
+            footer.Quiet(out reportNameButton, Texts.ReportName, "flag");
+            footer.Small(Texts.NameReported).As(out reportedObject);
+            footer.Space();
+            footer.Button(out var close, Texts.Close).AtLeast(148);
             backButtons = [close];
         }, 12).AlongBottom(48, 24, 24, 24).IgnoreLayout();
     });
@@ -109,7 +109,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
             {
                 // The answer is dropped if the dialog is about another player by now, or if a race is about to start.
                 if (mPlayfabId == id && !IsRaceStarting) Fill(info);
-            }, waits: true);
+            }, blocksInput: true);
     }
 
     private static bool IsRaceStarting => UIManager.instance is var ui

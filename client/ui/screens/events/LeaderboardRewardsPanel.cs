@@ -57,7 +57,7 @@ public class LeaderboardLastSeasonWinner : UIElement
         {
             _cars[id] = CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery);
             if (_row?.PlayerId == id) carRender.Setup(_cars[id]);
-        }, error: static _ => { });
+        }, onError: static _ => { });
     }
 }
 
@@ -122,12 +122,12 @@ public class LeaderboardRewardsPanel : UIElement
         }, 4).Pad(20, 14, 20, 10).Fill();
     }
 
-    private static Node Line(Ui column, string text, TextColour ink)
+    private static Node Line(Ui column, string text, TextColour colour)
     {
         column.Row(row =>
         {
-            row.Icon(ink == TextColour.Good ? "up" : "down", 12, ink);
-            row.Small(text, ink).Grow();
+            row.Icon(colour == TextColour.Good ? "up" : "down", 12, colour);
+            row.Small(text, colour).Grow();
         }, 6).Tall(18).As(out var line);
         return line;
     }

@@ -33,9 +33,9 @@ public class LeaderboardRulesDialogBox : UIDialogBox
         }).Grow();
     });
 
-    private static void Rule(Ui rules, string sign, string text) => rules.Row(rule =>
+    private static void Rule(Ui rules, string iconName, string text) => rules.Row(rule =>
     {
-        rule.Icon(sign, 24, TextColour.Soft);
+        rule.Icon(iconName, 24, TextColour.Soft);
         rule.Body(text).Grow();
     }, 16).Pad(16, 0, 16, 0).Tall(72).On(Surface.Well);
 
@@ -127,9 +127,9 @@ public class LeaderboardTierPanel : UIElement
         Show("trophy", name, metal);
     }
 
-    private void Show(string sign, string name, SkiaSharp.SKColor colour)
+    private void Show(string iconName, string name, SkiaSharp.SKColor colour)
     {
-        (trophy.Name, trophy.Color) = (sign, colour);
+        (trophy.Name, trophy.Color) = (iconName, colour);
         label.SetLocalisedText(name);
     }
 }

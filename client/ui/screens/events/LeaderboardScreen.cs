@@ -66,7 +66,7 @@ public class LeaderboardScreen : UIScreen
         base.OnStart();
         animator.Add(animatorPostRaceParameter, Motions.Enter);
         calculatingRewardsPanel.OnSeasonRewardRefreshed = OnSeasonRewardRefreshed;
-        leaderboards.IsBackOnline = hofLeaderboard.IsBackOnline = Ask;
+        leaderboards.IsBackOnline = hofLeaderboard.IsBackOnline = FetchBoard;
         leagueToggle.Changed.Add(on => Switch(on, LeaderboardType.League));
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Global));
         hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
@@ -90,10 +90,10 @@ public class LeaderboardScreen : UIScreen
         togglesObject.SetActive(!isOfEvent);
         infoButton.SetActive(!isOfEvent);
         animator.SetBool(animatorPostRaceParameter, !frontend);
-        Ask();
+        FetchBoard();
     }
 
-    private void Ask()
+    private void FetchBoard()
     {
         if (mPreviousLeaderboard == LeaderboardType.Event) Game.instance.eventManager.TryRefreshLeaderboardsAsync(null, IsAfterRace);
         else Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { });
@@ -123,7 +123,7 @@ public class LeaderboardScreen : UIScreen
 
     private void OnSeasonRewardRefreshed()
     {
-        if (UIManager.instance.currentScreen == this) Ask();
+        if (UIManager.instance.currentScreen == this) FetchBoard();
     }
 
     private void Switch(bool on, LeaderboardType type)

@@ -100,7 +100,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         MultiplayerClient.instance.StartData();
         mStartsRace = false;
         // The player can invite his friends from here, so the list has to be up to date.
-        Game.instance.facebookFriendsManager.GetFriends(otherwise: _ => { });
+        Game.instance.facebookFriendsManager.GetFriends(onError: _ => { });
         mLobbyManager = Rooms.lobbyManager.SetupListener(this);
         Rooms.lobbyManager.Start();
         HideCircuitAgain();
@@ -159,11 +159,11 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         var late = people.Where(place => !place.Ready && place.State != LobbyPlaceState.Disconnected).ToArray();
         raceButton.Interactable = late.Length == 0;
         notReady.SetActive(!host && late.Length > 0);
-        SayWhoIsMissing(host ? raceButton.Label : notReady, late);
+        ShowMissing(host ? raceButton.Label : notReady, late);
     }
 
     /// <summary>The host reads on his button whom the room waits for, the others above theirs.</summary>
-    private static void SayWhoIsMissing(Label label, LobbyPlace[] late)
+    private static void ShowMissing(Label label, LobbyPlace[] late)
     {
         if (late is [{ Mine: true }]) label.SetLocalisedText(Texts.WaitingForYou);
         else if (late is [var last]) label.Text = Localisation.Format(Texts.WaitingForTeam, last.Name);

@@ -36,7 +36,7 @@ public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, str
         var own = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var waiting = new Queue<PWFInviteSentEntry>(invited);
         var slots = room.GetGroupData();
-        List<TeamColor> worn = [TeamColours.instance.playerColour];
+        List<TeamColor> usedColours = [TeamColours.instance.playerColour];
         return [.. slots.Select(slot =>
         {
             if (!slot.isPlayer) return waiting.TryDequeue(out var guest) ? Invited(guest.data) : new(friendsOnly ? LobbyPlaceState.Empty : LobbyPlaceState.Bot);
@@ -44,7 +44,7 @@ public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, str
             return new(slot.status switch
             {
                 GroupSlotStatus.PlayerDisconnected => LobbyPlaceState.Disconnected, GroupSlotStatus.PlayerReserved => LobbyPlaceState.Reserved, _ => LobbyPlaceState.Player,
-            }, name, mine ? UICharacterPortraitBody.PlayersLogo() : BadgeOf(slot, name, slots, worn), slot.isReady && slot.status != GroupSlotStatus.PlayerReserved, slot.isHost, mine, Id: slot.playfabID)
+            }, name, mine ? UICharacterPortraitBody.PlayersLogo() : BadgeOf(slot, name, slots, usedColours), slot.isReady && slot.status != GroupSlotStatus.PlayerReserved, slot.isHost, mine, Id: slot.playfabID)
             {
                 Picture = slot.playerData?.AvatarUrl ?? "", Membership = slot.membership,
             };
@@ -54,10 +54,10 @@ public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, str
             new(LobbyPlaceState.Invited, friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics), Id: friend.PlayfabID) { Picture = friend.AvatarUrl };
     }
 
-    private static LogoLook BadgeOf(PWFGroupSlot slot, string name, PWFGroupSlot[] slots, List<TeamColor> worn)
+    private static LogoLook BadgeOf(PWFGroupSlot slot, string name, PWFGroupSlot[] slots, List<TeamColor> usedColours)
     {
         var sign = TeamAppearance.NameAmong(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
-        return CosmeticLooks.LogoOf(slot.playfabID, sign, slot.Cosmetics, TeamAppearance.Dress(sign, worn));
+        return CosmeticLooks.LogoOf(slot.playfabID, sign, slot.Cosmetics, TeamAppearance.Dress(sign, usedColours));
     }
 }
 

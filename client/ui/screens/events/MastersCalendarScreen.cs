@@ -15,8 +15,8 @@ public class MastersCalendarScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         page.Standing(row =>
         {
-            row.Icon(out var sign, "tournament", 44);
-            sign.Color = CurrencyColours.Of(CurrencyType.TournamentTokens);
+            row.Icon(out var icon, "tournament", 44);
+            icon.Color = CurrencyColours.Of(CurrencyType.TournamentTokens);
             row.Title(out points);
             row.Heading(out position).Grow();
             row.Button(out leaderboardButton, Texts.TournamentStandings, "podium");
@@ -128,9 +128,9 @@ public class UITournamentDay : UIElement
         currentState.SetActive(mUpdate);
         mSlot.SetActive(!mUpdate);
         pastState.SetActive(entryDay < currentDay);
-        var foot = entryDay < currentDay ? 192 : 50;
-        new Placed(trackImage.Node).Fill(34, 60, 28, foot + 42);
-        new Placed(trackName.Node).AlongBottom(26, foot, 20, 12).ShrinkToFit(15);
+        var bottom = entryDay < currentDay ? 192 : 50;
+        new Placed(trackImage.Node).Fill(34, 60, 28, bottom + 42);
+        new Placed(trackName.Node).AlongBottom(26, bottom, 20, 12).ShrinkToFit(15);
         futureState.SetActive(entryDay > currentDay);
         // For today, the part below the circuit is left to the button that enters the race.
         new Placed(detailsButton.Node).Fill(0, 0, 0, mUpdate ? 300 : 0);

@@ -193,14 +193,14 @@ public class MastersEventScreen : UIScreen
         if (IsQueued) label.SetLocalisedText(Texts.EnterRace);
     }
 
-    /// <param name="entered">Runs when the player waits for the next start.</param>
-    public static void Enter(Action entered)
+    /// <param name="onEntered">Runs when the player waits for the next start.</param>
+    public static void Enter(Action onEntered)
     {
         if (!RaceEventsScreen.HasTeam()) return;
         Queue.PayForRace(GameModes.Tournament, () =>
         {
             Queue.Enter(GameModes.Tournament);
-            entered();
+            onEntered();
         });
     }
 
@@ -249,7 +249,7 @@ public sealed class GridSlot : Graphic
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        if (Taken) canvas.Fill(rect, Theme.Ink2.Alpha(.82f), Theme.Corner);
+        if (Taken) canvas.Fill(rect, Theme.Dark2.Alpha(.82f), Theme.Corner);
         canvas.GridLine(rect, Theme.Bone.Alpha(Taken ? 1 : .55f));
     }
 }

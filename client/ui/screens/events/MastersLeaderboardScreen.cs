@@ -39,10 +39,10 @@ public class MastersLeaderboardScreen : UIScreen
                 time.Icon("clock", 16, TextColour.Soft);
                 time.Name(out tournamentEndTime);
             }).Tall(28);
-            side.Row(most =>
+            side.Row(max =>
             {
-                most.TextLine(Texts.MostPoints).Grow();
-                most.Name(out maxPoints);
+                max.TextLine(Texts.MostPoints).Grow();
+                max.Name(out maxPoints);
             }).Tall(28).As(out maxPointsObject);
             side.Space(4);
             side.Add(out brackets).Grow();
@@ -55,7 +55,7 @@ public class MastersLeaderboardScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        leaderboards.IsBackOnline = Ask;
+        leaderboards.IsBackOnline = FetchBoard;
         prizesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<MastersPrizesDialogBox>()?.Show());
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Masters));
         friendsToggle.Changed.Add(on =>
@@ -73,10 +73,10 @@ public class MastersLeaderboardScreen : UIScreen
 
         mPreviousLeaderboard = LeaderboardType.Masters;
         globalToggle.SetQuietly(true);
-        Ask();
+        FetchBoard();
     }
 
-    private void Ask()
+    private void FetchBoard()
     {
         mAskedDay = Today;
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(null);
@@ -120,9 +120,9 @@ public class MastersLeaderboardScreen : UIScreen
         rewards.mainInfo.SetActive(false);
         rewards.Setup(type);
         // After a race, the button to continue needs room at the bottom.
-        var foot = navBarSettings.showContinueButton ? 96 : 24;
-        new Placed(rewards.Node).BottomRight(24, foot, 392, rewards.Tall);
-        new Placed(mSide).AlongRight(392, 24, 88, famous ? foot + rewards.Tall + 16 : foot);
+        var bottom = navBarSettings.showContinueButton ? 96 : 24;
+        new Placed(rewards.Node).BottomRight(24, bottom, 392, rewards.Tall);
+        new Placed(mSide).AlongRight(392, 24, 88, famous ? bottom + rewards.Tall + 16 : bottom);
         maxPointsObject.SetActive(!famous && Tournament.TournamentActive);
         maxPoints.SetLocalisedText(Texts.PointsTotal, Tournament.GetMaxAvailablePointsToCurrentDay());
         tournamentTimeTitle.SetLocalisedText(Tournament.TournamentActive ? Texts.TournamentEndsIn : Texts.TournamentStartsIn);
@@ -132,7 +132,7 @@ public class MastersLeaderboardScreen : UIScreen
     {
         base.OnUpdate();
         // The last races of a day are only counted at its end, so the boards are loaded again.
-        if (mAskedDay != Today) Ask();
+        if (mAskedDay != Today) FetchBoard();
         GameUtility.FormatTimeSpan(Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown(), tournamentEndTime);
     }
 }
@@ -143,7 +143,7 @@ public class MastersLeaderboardBracketWidget : UIElement
     public MastersLeaderboardBracketEntry[] entries;
     private ScrollView mView = null!;
 
-    private float Least => entries.Length * 34;
+    private float Min => entries.Length * 34;
 
     protected override void Layout(Ui ui)
     {
@@ -152,7 +152,7 @@ public class MastersLeaderboardBracketWidget : UIElement
     }
 
     /// <summary>The rows share the height. Where it doesn't suffice they scroll.</summary>
-    protected override void OnLateFrame() => mView.Content.Rect.Height = Math.Max(mView.Node.Rect.Height, Least);
+    protected override void OnLateFrame() => mView.Content.Rect.Height = Math.Max(mView.Node.Rect.Height, Min);
 
     public void Setup()
     {

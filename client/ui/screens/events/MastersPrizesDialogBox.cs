@@ -30,7 +30,7 @@ public class MastersPrizesDialogBox : UIDialogBox
 /// <summary>One part of the board and all that it wins; the player's own is light.</summary>
 public class UITournamentRewardsWidget : UIElement
 {
-    private const int Most = 5;
+    private const int Max = 5;
 
     public Label bracketLabel;
     public UITournamentRewardItem[] items;
@@ -42,7 +42,7 @@ public class UITournamentRewardsWidget : UIElement
         ui.Choice(out playerPosition, ChoiceFace.Form.Option, row =>
         {
             row.Name(out bracketLabel).Fill(16, 0, 440);
-            row.Row(won => items = won.Many<UITournamentRewardItem>(Most), 8).Fill(176, 0, 16);
+            row.Row(won => items = won.Many<UITournamentRewardItem>(Max), 8).Fill(176, 0, 16);
         }).Fill().With<CanvasGroup>(static group => group.CatchesTouches = false);
     }
 

@@ -108,7 +108,7 @@ public class MastersStoreScreenStore : UIElement
         }, 12, stretch: true).AlongBottom(216, 20, 20, 20);
     }
 
-    public void Setup(MastersStoreScreen.StoreType type, Action bought)
+    public void Setup(MastersStoreScreen.StoreType type, Action onBought)
     {
         var isLong = type == MastersStoreScreen.StoreType.Long;
         var store = isLong ? Tournament.longStore : Tournament.shortStore;
@@ -116,13 +116,13 @@ public class MastersStoreScreenStore : UIElement
         title.SetLocalisedText(isLong ? Texts.LongStore : Texts.ShortStore);
         var livery = store == null ? null : CarRenderManager.instance.GetLivery(store.liveryID);
         liveryWidget.SetActive(livery != null);
-        if (livery != null) liveryWidget.SetupForTournament(livery, bought);
+        if (livery != null) liveryWidget.SetupForTournament(livery, onBought);
         for (var i = 0; i < cosmetics.Length; i++)
         {
             var offer = i < store?.cosmeticIDs.Length ? Tournament.storeCosts.FirstOrDefault(entry => entry.id == store.cosmeticIDs[i]) : null;
             cosmetics[i].SetActive(offer != null);
-            if (offer?.type == COLOR) cosmetics[i].SetupAsCustomEngineColor(offer.id, offer.cosmeticID, offer.cosmeticCost, bought);
-            else if (offer != null) cosmetics[i].Setup(offer.type == ICON ? CosmeticType.logo : CosmeticType.motto, offer.cosmeticID, offer.cosmeticCost, bought);
+            if (offer?.type == COLOR) cosmetics[i].SetupAsCustomEngineColor(offer.id, offer.cosmeticID, offer.cosmeticCost, onBought);
+            else if (offer != null) cosmetics[i].Setup(offer.type == ICON ? CosmeticType.logo : CosmeticType.motto, offer.cosmeticID, offer.cosmeticCost, onBought);
         }
         OnFrame();
     }

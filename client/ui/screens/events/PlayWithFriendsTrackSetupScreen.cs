@@ -6,7 +6,7 @@ using WeatherSetup = PlayWithFriends_RaceDetails.WeatherSetup;
 public class PlayWithFriendsTrackSetupScreen : UIScreen
 {
     private const float Fade = .5f;
-    private const int MostLayouts = 3;
+    private const int MaxLayouts = 3;
 
     public TrackSetupCircuitListAdapter circuits;
     public UIHomeScreenCircuitDetails circuitDetails;
@@ -152,7 +152,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             circuitDetails.Setup(place, rain: LobbyTexts.Rain(mWeatherType));
         }
         mDay.SetActive(place != null);
-        for (var i = 0; i < MostLayouts; i++)
+        for (var i = 0; i < MaxLayouts; i++)
         {
             layoutToggles[i].SetActive(i < LayoutCount);
             layoutToggles[i].SetQuietly(i == mLayoutIndex);

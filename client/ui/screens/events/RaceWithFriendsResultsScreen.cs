@@ -40,8 +40,8 @@ public static class FriendsRace
             foreach (var car in cars)
                 if (car.driverCard is { } driver)
                 {
-                    var face = DriverFaces.Of(driver);
-                    drivers.Add(new(face.Portrait, face.Country, face.First, face.Last, car.Place, points.GetPWFPointsForPosition(car.Place)));
+                    var data = DriverFaces.Of(driver);
+                    drivers.Add(new(data.Portrait, data.Country, data.First, data.Last, car.Place, points.GetPWFPointsForPosition(car.Place)));
                 }
         }
         return ([.. teams.OrderByDescending(entry => entry.Team.Points).ThenBy(entry => entry.Best).Select(entry => entry.Team)], drivers);
@@ -108,12 +108,12 @@ public class RaceWithFriendsResultsScreen : UIScreen
     public void Run()
     {
         var (results, own) = Result();
-        var most = results.Count == 0 ? 1 : Math.Max(1, results[0].Points);
+        var max = results.Count == 0 ? 1 : Math.Max(1, results[0].Points);
         for (var i = 0; i < teams.Length; i++)
         {
             teams[i].SetActive(i < results.Count);
             if (i >= results.Count) continue;
-            teams[i].Setup(results[i], i + 1, most);
+            teams[i].Setup(results[i], i + 1, max);
             if (!results[i].Mine) continue;
             playerPosition.Text = GameUtility.OrdinalString(i + 1);
             playerPoints.SetLocalisedText(Texts.PointsTotal, results[i].Points);
@@ -163,16 +163,16 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     {
         canvas.Save();
         using (var shape = new SKRoundRect(rect, Theme.Corner)) canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(rect, mMine ? Theme.Mix(Theme.ChosenFoot, Theme.Ink2, .3f) : Theme.Ink2.Alpha(.94f));
+        canvas.Fill(rect, mMine ? Theme.Mix(Theme.ChosenFoot, Theme.Dark2, .3f) : Theme.Dark2.Alpha(.94f));
         using var run = Shapes.LeanBox(new SKRect(-20, 0, Badge + (rect.Width - Badge - 120) * mShare, rect.Height), 0);
         var (near, far) = mComputer ? (.74f, .84f) : (.2f, .42f);
-        canvas.Fill(run, mMine ? Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot) : Shapes.Across(rect, [Theme.Mix(mColour, Theme.Ink2, near).UnderBone(), Theme.Mix(mColour, Theme.Ink2, far).UnderBone()]));
+        canvas.Fill(run, mMine ? Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot) : Shapes.Across(rect, [Theme.Mix(mColour, Theme.Dark2, near).UnderBone(), Theme.Mix(mColour, Theme.Dark2, far).UnderBone()]));
         canvas.Restore();
     }
 
-    public void Setup(TeamResult team, int place, int most)
+    public void Setup(TeamResult team, int place, int max)
     {
-        (mMine, mComputer, mColour, mShare) = (team.Mine, team.Computer, team.Logo.Primary, team.Points / (float)most);
+        (mMine, mComputer, mColour, mShare) = (team.Mine, team.Computer, team.Logo.Primary, team.Points / (float)max);
         (position.Text, points.Text, teamName.Text, logo.badge.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
         logo.botImage.Color = team.Logo.Primary;
         logo.Setup(team.Id, team.Picture, team.Membership);

@@ -148,8 +148,8 @@ public class SeasonPassScreen : UIScreen
     private IEnumerator<Wait> ScrollToLevel(int reached)
     {
         yield return Wait.EndOfFrame;
-        var room = levels.Content.Rect.Width - levels.Node.Rect.Width;
-        if (room > 0) levels.NormalizedX = Math.Clamp((reached - 4) * (UISeasonPassLevelEntry.Width + 8) / room, 0, 1);
+        var scrollRange = levels.Content.Rect.Width - levels.Node.Rect.Width;
+        if (scrollRange > 0) levels.NormalizedX = Math.Clamp((reached - 4) * (UISeasonPassLevelEntry.Width + 8) / scrollRange, 0, 1);
     }
 }
 
@@ -187,14 +187,14 @@ public class UISeasonPassLevelEntry : UIElement
         cell.SetActive(reward != null);
         SeasonPassScreen.Previews(preview, reward);
         if (reward == null) return;
-        var look = pass.GetRewardState(level, path) switch
+        var state = pass.GetRewardState(level, path) switch
         {
             SeasonPassRewardState.ReadyToClaim => RewardState.Ready,
             SeasonPassRewardState.Claimed => RewardState.Claimed,
             SeasonPassRewardState.Locked => RewardState.Locked,
             _ => RewardState.Ahead,
         };
-        cell.Setup(RewardFaces.Of(reward), look, look == RewardState.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
+        cell.Setup(RewardFaces.Of(reward), state, state == RewardState.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
             : preview.Node.ActiveSelf ? preview.Clicked.Raise : null);
     }
 }
@@ -220,15 +220,15 @@ public sealed class PassRoad : Graphic
         var reached = Filled >= 1;
         var box = Shapes.At(rect.MidX - 20, rect.MidY - 13, 40, 26);
         using var plate = Shapes.LeanBox(box);
-        canvas.Fill(plate, reached ? Theme.Bone : Theme.Ink4);
+        canvas.Fill(plate, reached ? Theme.Bone : Theme.Dark4);
         if (IsLast)
         {
             using var frame = Shapes.LeanBox(SKRect.Inflate(box, 5, 5));
             canvas.Stroke(frame, Theme.Bone, 2);
         }
-        var ink = reached ? Theme.OnBone : Theme.Bone2;
-        if (Level == 0) IconArt.Draw(canvas, "chequered", Shapes.At(box.MidX - 9, box.MidY - 9, 18, 18), ink);
-        else Lettering.Centre(canvas, Level.ToString(), box.MidX, box.MidY, 800, 18, ink);
+        var colour = reached ? Theme.OnBone : Theme.Bone2;
+        if (Level == 0) IconArt.Draw(canvas, "chequered", Shapes.At(box.MidX - 9, box.MidY - 9, 18, 18), colour);
+        else Lettering.Centre(canvas, Level.ToString(), box.MidX, box.MidY, 800, 18, colour);
     }
 }
 
@@ -282,8 +282,8 @@ public sealed class SunStage : CachedGraphic
         canvas.Fill(floor, Shapes.Down(floor, Look.Sky[1].Alpha(.5f), Look.Sky[0].Alpha(0)));
         Drift(canvas, box, y);
         // Darkens the left side, because the name of the pass has to be readable there, even on a light horizon.
-        canvas.Fill(box with { Right = x }, Shapes.Across(box with { Right = x }, [Theme.Ink0.Alpha(.45f), Theme.Ink0.Alpha(.35f), Theme.Ink0.Alpha(0)], [0, .3f, 1]));
-        using var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 8) };
+        canvas.Fill(box with { Right = x }, Shapes.Across(box with { Right = x }, [Theme.Dark0.Alpha(.45f), Theme.Dark0.Alpha(.35f), Theme.Dark0.Alpha(0)], [0, .3f, 1]));
+        using var shadow = new SKPaint { Color = Theme.Dark0.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 8) };
         // The shadow of the car, which stays in the lower right corner in every window.
         var (under, ground) = (box.Width - 411, box.Height - 389);
         canvas.RotateDegrees(-18, under, ground);

@@ -26,12 +26,12 @@ public class SeasonRewardDialogBox : UIDialogBox
         dialog.Panel.Add(out globalObject).At(24, 124, 440, 214).IgnoreLayout();
         dialog.Panel.Add(out friendsObject).At(24, 124, 440, 214).IgnoreLayout();
         dialog.Panel.Add(out seasonWinner).Right(24, 124, 408, 214).IgnoreLayout();
-        dialog.Panel.Row(foot =>
+        dialog.Panel.Row(footer =>
         {
-            foot.Text(out moneyTotal, "", TextStyles.NameL);
-            foot.Text(out tokensTotal, "", TextStyles.NameL);
-            foot.Space();
-            foot.Main(out continueButton, Texts.Collect).AtLeast(200);
+            footer.Text(out moneyTotal, "", TextStyles.NameL);
+            footer.Text(out tokensTotal, "", TextStyles.NameL);
+            footer.Space();
+            footer.Main(out continueButton, Texts.Collect).AtLeast(200);
         }, 20).AlongBottom(56, 20, 24, 24).IgnoreLayout();
     });
 

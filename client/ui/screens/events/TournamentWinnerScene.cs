@@ -8,7 +8,7 @@ using Entry = Career.LeaderboardEntry;
 public sealed class TournamentWinnerScene : UIElement
 {
     private const string Folder = "TournamentWinners";
-    private const int MostWinners = 5;
+    private const int MaxWinners = 5;
     private const float BetweenPictures = .2f, CarIsDrawn = 2;
 
     public UIPlayerProfileCard profile;
@@ -53,7 +53,7 @@ public sealed class TournamentWinnerScene : UIElement
         PlayFabUtils.SendRequest(new GetLeaderboardRequest(TournamentLeaderboards.GLOBAL_LEADERBOARD, MaxResultsCount: 1), current =>
         {
             Debug.Log("Getting previous leaderboard");
-            PlayFabUtils.SendRequest(new GetLeaderboardRequest(TournamentLeaderboards.GLOBAL_LEADERBOARD, MaxResultsCount: MostWinners, Version: current.Version - 1), last =>
+            PlayFabUtils.SendRequest(new GetLeaderboardRequest(TournamentLeaderboards.GLOBAL_LEADERBOARD, MaxResultsCount: MaxWinners, Version: current.Version - 1), last =>
             {
                 mEntries = last.Leaderboard;
                 Next();

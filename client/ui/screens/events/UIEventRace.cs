@@ -52,7 +52,7 @@ public class UIEventRace : RaceKind
         if (!known) return;
         var running = data!.state is EventData.State.Running or EventData.State.Finished;
         var about = Events.GetEventLocalData();
-        logo.Name = about?.logo is { Length: > 0 } sign ? sign : "star";
+        logo.Name = about?.logo is { Length: > 0 } iconName ? iconName : "star";
         Setup(logo.Name, about?.eventName ?? Texts.Event, Texts.Event, Events.GetCircuit(), data.state == EventData.State.Running,
             ChampionshipLooks.FirstPrize(GameModes.Event));
         description.SetLocalisedText(running ? about?.description_LocID ?? "" : "");

@@ -116,12 +116,12 @@ public class UILobbyMember : UIElement
         var taken = _place.State is not (LobbyPlaceState.Empty or LobbyPlaceState.Bot);
         var line = _place.Ready ? Theme.Good : Theme.Bone.Alpha(taken ? .8f : .34f);
         var box = new SKRect(6, 6, rect.Width, rect.Height - 6);
-        canvas.Fill(box, Theme.Ink0.Alpha(.3f));
+        canvas.Fill(box, Theme.Dark0.Alpha(.3f));
         if (taken)
         {
             var strength = _place.State == LobbyPlaceState.Invited ? .3f : 1;
             var colour = _place.Logo.Primary;
-            canvas.Fill(box, Shapes.Down(box, Theme.Mix(colour, Theme.Ink1, .5f).Alpha(strength), Theme.Mix(colour, Theme.Ink1, .86f).Alpha(strength)));
+            canvas.Fill(box, Shapes.Down(box, Theme.Mix(colour, Theme.Dark1, .5f).Alpha(strength), Theme.Mix(colour, Theme.Dark1, .86f).Alpha(strength)));
         }
         if (_place.Mine) canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
         canvas.GridLine(rect, line);

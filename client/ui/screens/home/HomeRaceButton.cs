@@ -154,9 +154,9 @@ public sealed class RaceKindWords : Component
         face.AddTinted(name, Theme.Bone);
     }
 
-    public void Say(string sign, SkiaSharp.SKColor colour, string name, string text)
+    public void Say(string iconName, SkiaSharp.SKColor colour, string name, string text)
     {
-        _icon.Name = sign;
+        _icon.Name = iconName;
         _face.AddTinted(_icon, colour);
         _name.SetLocalisedText(name);
         _text.SetLocalisedText(text);

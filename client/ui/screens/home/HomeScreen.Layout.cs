@@ -13,7 +13,7 @@ public partial class HomeScreen
         };
         page.Ui.Put<Graphic>("Shade", out var shade).AlongTop(230);
         shade.CatchesTouches = false;
-        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(.78f), Theme.Ink0.Alpha(0)));
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.78f), Theme.Dark0.Alpha(0)));
         page.Ui.Put("Car", out carPicture).BottomLeft(256, 220, 632, 200);
         carPicture.Driven = false;
         page.Ui.ClickableBox(out playerButton, _ => { }).At(16, 8, 672, 72);
@@ -54,8 +54,8 @@ public partial class HomeScreen
             new Ui(GmaButton.Node).Badge(out voteWaits).Right(-6, -6, 16, 16).IgnoreLayout();
         }, 8, name: "Week").AlongTop(32, 156, 24, 408);
         // If all of these buttons are shown, they become narrower, so that they don't reach the next race.
-        foreach (var (line, least) in new[] { (newsLine.Node, 120), (eventLine.Node, 236), (tournamentDoor.Node, 180), (tournamentDoor.button.Node, 180) })
-            line.GetOrAdd<LayoutElement>().MinWidth = least;
+        foreach (var (line, min) in new[] { (newsLine.Node, 120), (eventLine.Node, 236), (tournamentDoor.Node, 180), (tournamentDoor.button.Node, 180) })
+            line.GetOrAdd<LayoutElement>().MinWidth = min;
         (headline, eventName) = (newsLine.Node.Below<Label>().First(), eventLine.Node.Below<Label>().First());
         headline.Style = eventName.Style = TextStyles.Small;
         headline.Plain = headline.KeepsWords = true;
@@ -109,8 +109,8 @@ public partial class HomeScreen
             races.Icon("star", 16, TextColour.Soft).Right(0, 0, 16, 16).Hidden().As(out ExhibitionEvent);
             new Ui(TournamentButton.Node).Row(tournament =>
             {
-                tournament.Icon(out var sign, "tournament", 16);
-                sign.Color = Theme.Hex("B48CFF");
+                tournament.Icon(out var icon, "tournament", 16);
+                icon.Color = Theme.Hex("B48CFF");
                 tournament.Text(out _, "", TextStyles.NameS, TextColour.Soft).With(out tournamentTimer);
                 tournament.Space(2);
                 tournament.Icon("forward", 14, TextColour.Soft);
@@ -143,10 +143,10 @@ public partial class HomeScreen
 
     private static Placed Row(Ui ui, out Button button, out Label text, string icon, string colour, string name)
     {
-        (Icon sign, Label title, Label about) = (null!, null!, null!);
+        (Icon iconWidget, Label title, Label about) = (null!, null!, null!);
         var row = ui.ClickableBox(out button, press => press.Row(line =>
         {
-            line.Icon(out sign, icon, 26);
+            line.Icon(out iconWidget, icon, 26);
             line.Space(10);
             line.Column(words =>
             {
@@ -158,7 +158,7 @@ public partial class HomeScreen
         var face = row.Node.Get<ButtonFace>()!;
         face.Bleed = 12;
         // What can't be entered now looks like it.
-        face.AddTinted(sign, Theme.Hex(colour));
+        face.AddTinted(iconWidget, Theme.Hex(colour));
         face.AddTinted(title, Theme.Bone);
         text = about;
         return row;

@@ -40,7 +40,7 @@ public partial class HomeScreen : UIScreen
 
     private bool _studio;
 
-    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     public override void OnStart()
     {
@@ -54,7 +54,7 @@ public partial class HomeScreen : UIScreen
         eventLine.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
         Leads(playerButton, UIScreenType.PlayerScreen);
         // In the top tier there is no higher one, so the button leads to the ranks.
-        careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() && !Place.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
+        careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() && !CareerProgress.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
         Leads(leaderboardButton, UIScreenType.LeaderboardScreen);
         Leads(driversTile.button, UIScreenType.DriverScreen);
         Leads(carTile.button, UIScreenType.CarScreen);
@@ -74,7 +74,7 @@ public partial class HomeScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        if (Game.IsActiveAndComplete() && Place.data != null && !Arrive()) return;
+        if (Game.IsActiveAndComplete() && CareerProgress.data != null && !Arrive()) return;
         if (App.IsActive()) App.instance.OnStartupComplete();
     }
 
@@ -85,7 +85,7 @@ public partial class HomeScreen : UIScreen
         AskAboutWeek();
         banner.Setup();
         Game.instance.newsManager.RefreshHeadline();
-        TellOfNewCar();
+        ShowNewCarNotice();
         Game.instance.raceQueueManager.OnMastersTournamentAutoJoined += Refresh;
         Game.instance.raceQueueManager.OnNextRaceUpdated += Refresh;
         Game.instance.newsManager.HeadlineChanged += ShowHeadline;
@@ -98,7 +98,7 @@ public partial class HomeScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        if (!Game.IsActiveAndComplete() || Place.data == null) return;
+        if (!Game.IsActiveAndComplete() || CareerProgress.data == null) return;
         TournamentButton.Refresh();
         ExhibitionButton.Refresh();
         SetupButtons();
@@ -145,7 +145,7 @@ public partial class HomeScreen : UIScreen
     {
         if (!App.IsActive()) return;
         if (UsageConsent.IsDue) UIManager.instance.dialogBoxManager.GetDialog<UsageDialogBox>()?.Show();
-        else if (Place.currentSeriesID > 0) App.instance.notifications.AskForPermission();
+        else if (CareerProgress.currentSeriesID > 0) App.instance.notifications.AskForPermission();
     }
 
     public override void OnExit()
@@ -170,15 +170,15 @@ public partial class HomeScreen : UIScreen
         if (!_studio && CarRenderManager.instance.GetPlayerLiveryData() is { } worn) (carPicture.Livery, carPicture.Series) = (CarLooks.Of(worn), CarLooks.Shape(worn));
         if (!_studio || CarRenderManager.instance is not { carDisplay: { } display } cars) return;
         cars.ShowPlayersCar();
-        display.SetBackdrop((int)FrontendCarDisplay.BackdropOf(Place.currentSeriesID));
+        display.SetBackdrop((int)FrontendCarDisplay.BackdropOf(CareerProgress.currentSeriesID));
         display.SetWeather(0);
-        display.ApplySignUITextures(Place.currentChampionship?.GetLogoSprite());
+        display.ApplySignUITextures(CareerProgress.currentChampionship?.GetLogoSprite());
     }
 
     /// <summary>
     /// Tells the player about a car that career points have made free. If there are several, the next one follows when he comes back.
     /// </summary>
-    private static void TellOfNewCar()
+    private static void ShowNewCarNotice()
     {
         var queue = Game.instance.popupNotificationQueue;
         if (queue.IsNotificationInQueue(Notification.OnVehicleUnlocked)) return;
@@ -270,12 +270,12 @@ public partial class HomeScreen : UIScreen
 
     private void ShowCareer()
     {
-        if (Place.wasPromoted || Place.wasTierPromoted) _career.SetLocalisedText(Texts.PromotedTitle);
-        else if (Place.currentChampionship is not { } championship) return;
+        if (CareerProgress.wasPromoted || CareerProgress.wasTierPromoted) _career.SetLocalisedText(Texts.PromotedTitle);
+        else if (CareerProgress.currentChampionship is not { } championship) return;
         else if (championship.IsTutorialChampionship()) _career.SetLocalisedText(championship.Name);
         else if (Game.instance.playerRank.PointsToNextRank is { } rise) _career.SetLocalisedText(Texts.PointsToPromotion, rise);
         else if (Game.instance.playerRank.IsInEndGame()) _career.SetLocalisedText(Texts.EndGameTitle);
-        else _career.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));
+        else _career.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - CareerProgress.GetTotalChampionshipPoints(championship)));
     }
 
     /// <summary>The way to this week's event stays open beside a tournament, whose entry takes the place of all other races.</summary>
@@ -301,7 +301,7 @@ public partial class HomeScreen : UIScreen
     private void ShowTiles()
     {
         // The trial has no ladder and no boards: what they say would be wrong.
-        var isTrial = Place.currentChampionship?.IsTutorialChampionship() == true;
+        var isTrial = CareerProgress.currentChampionship?.IsTutorialChampionship() == true;
         championshipWidget.SetActive(!isTrial);
         careerButton.SetActive(!isTrial);
         leaderboardButton.SetActive(!isTrial);

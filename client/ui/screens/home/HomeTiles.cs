@@ -83,11 +83,11 @@ public sealed class UIHomeScreenStrategies : UIElement
         numCards.Text = $"{Game.instance.inventoryManager.GetAllValidStrategyCardsCount()}/{Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy)}";
     }
 
-    private static void Show(Icon sign, int car)
+    private static void Show(Icon icon, int car)
     {
         var strategy = UIStrategy.AreOpen ? Game.instance.player.team.GetCar(car).strategy?.data : null;
-        sign.SetActive(strategy != null);
-        if (strategy != null) (sign.Name, sign.Color) = (strategy.trait!.iconName, Theme.Quality(Math.Min(strategy.UnlockSeries, 5)).Light);
+        icon.SetActive(strategy != null);
+        if (strategy != null) (icon.Name, icon.Color) = (strategy.trait!.iconName, Theme.Quality(Math.Min(strategy.UnlockSeries, 5)).Light);
     }
 }
 
@@ -238,12 +238,12 @@ public sealed class UIHomeScreenInventoryButton : UIElement
     }
 
     /// <summary>A sign, a name, and below it how things stand.</summary>
-    public static void Face(Ui press, string sign, string name, out Label state)
+    public static void Face(Ui press, string iconName, string name, out Label state)
     {
         Label small = null!;
         press.Row(row =>
         {
-            row.Icon(sign, 20);
+            row.Icon(iconName, 20);
             row.Column(words =>
             {
                 words.Name(name);
@@ -308,12 +308,12 @@ public class UIHomeScreenHQWidget : Component
             (projectSign, projectTime, projectsComplete) = Work(row, "research");
         }, 4).AlongTop(18, 30, 52, 4).As(out _work);
 
-        static (Icon, Label, Node) Work(Ui row, string sign)
+        static (Icon, Label, Node) Work(Ui row, string iconName)
         {
             (Icon icon, Label time, Node done) = (null!, null!, null!);
             row.Row(work =>
             {
-                work.Icon(out icon, sign, 14);
+                work.Icon(out icon, iconName, 14);
                 work.Text(out time, "", TextStyles.NameS with { Size = 14 });
                 work.Icon("check", 14, TextColour.Good).As(out done);
             }, 2).Shares();
@@ -352,10 +352,10 @@ public class UIHomeScreenHQWidget : Component
     }
 
     /// <summary>Nothing under way leaves a pale sign, and so does what has just ended: the backend is asked for it.</summary>
-    private static void Show(TimeSpan? left, Icon sign, Label time)
+    private static void Show(TimeSpan? left, Icon icon, Label time)
     {
         var isUnderWay = left > TimeSpan.Zero;
-        sign.Color = isUnderWay ? Theme.Bone : Theme.Bone3;
+        icon.Color = isUnderWay ? Theme.Bone : Theme.Bone3;
         time.SetActive(isUnderWay);
         if (isUnderWay) GameUtility.FormatTimeSpan(left!.Value, time);
     }

@@ -47,9 +47,9 @@ public class UIHomeScreenChampionshipWidget : UIElement
 
     public void Refresh()
     {
-        var place = Game.instance.player.playerChampionshipData;
-        championshipWidget.Setup(place.currentChampionship);
-        if (place.currentSeries != null) tierLabel.SetLocalisedText(Texts.Tier, place.currentSeriesID + 1);
+        var progress = Game.instance.player.playerChampionshipData;
+        championshipWidget.Setup(progress.currentChampionship);
+        if (progress.currentSeries != null) tierLabel.SetLocalisedText(Texts.Tier, progress.currentSeriesID + 1);
         weeksRaces.Setup();
     }
 

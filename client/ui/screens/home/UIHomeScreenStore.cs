@@ -86,7 +86,7 @@ public class ShopDoorSign : UIElement
     public Icon sign;
     public Label label;
 
-    private Action mOpen = static () => { };
+    private Action mOnOpen = static () => { };
 
     protected override void Layout(Ui ui)
     {
@@ -97,12 +97,12 @@ public class ShopDoorSign : UIElement
         new Placed(ui.Node).Pad(12, 0, 14, 0).Tall(32);
         ui.Icon(out sign, "store", 18);
         ui.Small(out label, "", TextColour.Bone);
-        button.Clicked.AddPermanent(() => mOpen());
+        button.Clicked.AddPermanent(() => mOnOpen());
     }
 
     protected void Say(string icon, SKColor colour, string name, Action open)
     {
-        (sign.Name, sign.Color, mOpen) = (icon, colour, open);
+        (sign.Name, sign.Color, mOnOpen) = (icon, colour, open);
         label.SetLocalisedText(name);
     }
 }

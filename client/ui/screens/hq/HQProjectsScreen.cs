@@ -20,7 +20,7 @@ public class HQProjectsScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showStaff = true };
         page.Ui.Put<Graphic>("Veil", out var veil).Fill();
         veil.CatchesTouches = false;
-        veil.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Ink0.Alpha(.5f));
+        veil.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark0.Alpha(.5f));
         page.Ui.Add(out tree).Fill(24, 88, 24, 24);
         page.Ui.Add(out projectSummary).AlongRight(352, 24, 88, 24);
     });
@@ -61,7 +61,7 @@ public class HQProjectsScreen : UIScreen
         if (!Factory.projects.IsBuilding() && mRunning is { } finished) (mTargetProjectId, mRunning) = (finished, null);
         tree.Colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone;
         var (rows, levels) = (Rows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
-        tree.Plates = [.. levels.Select(level => level <= Factory.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.Ink1, .65f))];
+        tree.Plates = [.. levels.Select(level => level <= Factory.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.Dark1, .65f))];
         tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectLooks.Icon(project), project.name, ResearchTree.Look(Factory.projects.GetState(project)))),
             [.. levels.Select(level => ($"{level}", level <= Factory.hqLevel))]);
         mLastSecond = -1;
@@ -129,7 +129,7 @@ public class UIProject : UIElement
         ui.Put("Picture", out picture).Fill(0, 0, 0, 320);
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(80, 319);
         fade.CatchesTouches = false;
-        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink2.Alpha(0), Theme.Ink2));
+        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2));
         ui.Row(row => row.HQLevel(out hqLevel), 0).At(24, 20, 200, 26);
         ui.IconButton(out closeButton, "close", kind: ButtonKind.Bare).Right(8, 8, 48, 48);
         ui.Column(column =>

@@ -220,7 +220,7 @@ public class UIHeadquartersLevelWidget : UIElement
 public sealed class UIHeadquartersStaffIconWidget : UIElement
 {
     public const int People = 10;
-    private static readonly SKColor Available = Theme.Hex("B9C6FF"), Busy = Theme.Mix(Available, Theme.Ink2, .6f);
+    private static readonly SKColor Available = Theme.Hex("B9C6FF"), Busy = Theme.Mix(Available, Theme.Dark2, .6f);
 
     public Icon filled;
 
@@ -233,7 +233,7 @@ public sealed class UIHeadquartersStaffIconWidget : UIElement
 /// <summary>How many people work here, and how many more there is room for.</summary>
 public class UIHeadquartersStaffWidget : UIElement
 {
-    private const int MostIcons = 20, IconsInRow = 10;
+    private const int MaxIcons = 20, IconsInRow = 10;
 
     public Label currentStaff, occupiedStaff, avalibleStaff, nextStaffUpgradeAmount;
     public UIHQLevel hqLevel;
@@ -254,7 +254,7 @@ public class UIHeadquartersStaffWidget : UIElement
             head.Small(out avalibleStaff, "", TextColour.Bone);
             head.Small(out occupiedStaff);
         }, 12).Tall(28);
-        staff.Grid(people => staffIcons = people.Many<UIHeadquartersStaffIconWidget>(MostIcons), 30, 28, IconsInRow, 0).Fit();
+        staff.Grid(people => staffIcons = people.Many<UIHeadquartersStaffIconWidget>(MaxIcons), 30, 28, IconsInRow, 0).Fit();
         staff.Space();
         staff.Row(full =>
         {
@@ -262,7 +262,7 @@ public class UIHeadquartersStaffWidget : UIElement
             full.Body(out nextStaffUpgradeAmount, "", TextColour.Good).Grow();
             full.Button(out gotoHQButton, Texts.Factory);
         }, 12).Tall(48).As(out noStaffToHireObject);
-        staff.Row(most => most.TextLine(Texts.HighestLevel)).Tall(48).As(out maxHQLevelObject);
+        staff.Row(max => max.TextLine(Texts.HighestLevel)).Tall(48).As(out maxHQLevelObject);
         staff.Row(hire =>
         {
             hire.IconButton(out minusStaffButton, "minus");

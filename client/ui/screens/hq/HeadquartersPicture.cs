@@ -119,20 +119,20 @@ public sealed class HeadquartersPicture : CachedGraphic
         canvas.Fill(Shapes.At(x - 20, ground - 42, 110, 4), team.Alpha(.8f));
     }
 
-    private static void Lorry(SKCanvas canvas, float x, float foot, SKColor team)
+    private static void Lorry(SKCanvas canvas, float x, float bottom, SKColor team)
     {
-        canvas.Fill(Shapes.At(x - 6, foot - 2, 190, 7), Theme.Ink0.Alpha(.5f), 3.5f);
-        var trailer = Shapes.At(x, foot - 56, 130, 46);
+        canvas.Fill(Shapes.At(x - 6, bottom - 2, 190, 7), Theme.Dark0.Alpha(.5f), 3.5f);
+        var trailer = Shapes.At(x, bottom - 56, 130, 46);
         canvas.Fill(trailer, Shapes.Down(trailer, Theme.Mix(team, SKColors.White, .12f), Theme.Mix(team, Dark, .35f)), 2);
-        canvas.Fill(Shapes.At(x, foot - 56, 130, 1.5f), Theme.LastLight.Alpha(.8f));
-        using (var slash = Shapes.Polygon((x + 78, foot - 56, 0), (x + 96, foot - 56, 0), (x + 84, foot - 10, 0), (x + 66, foot - 10, 0))) canvas.Fill(slash, Theme.Bone);
-        using (var cab = Shapes.Polygon((x + 136, foot - 48, 2), (x + 158, foot - 48, 5), (x + 172, foot - 28, 2), (x + 174, foot - 9, 2), (x + 136, foot - 9, 0))) canvas.Fill(cab, Theme.Bone);
-        using (var pane = Shapes.Polygon((x + 146, foot - 43, 1), (x + 157, foot - 43, 3), (x + 167, foot - 28, 1), (x + 146, foot - 28, 1))) canvas.Fill(pane, Theme.Hex("28304C"));
-        canvas.Disc(x + 173, foot - 16, 2.4f, Lit);
+        canvas.Fill(Shapes.At(x, bottom - 56, 130, 1.5f), Theme.LastLight.Alpha(.8f));
+        using (var slash = Shapes.Polygon((x + 78, bottom - 56, 0), (x + 96, bottom - 56, 0), (x + 84, bottom - 10, 0), (x + 66, bottom - 10, 0))) canvas.Fill(slash, Theme.Bone);
+        using (var cab = Shapes.Polygon((x + 136, bottom - 48, 2), (x + 158, bottom - 48, 5), (x + 172, bottom - 28, 2), (x + 174, bottom - 9, 2), (x + 136, bottom - 9, 0))) canvas.Fill(cab, Theme.Bone);
+        using (var pane = Shapes.Polygon((x + 146, bottom - 43, 1), (x + 157, bottom - 43, 3), (x + 167, bottom - 28, 1), (x + 146, bottom - 28, 1))) canvas.Fill(pane, Theme.Hex("28304C"));
+        canvas.Disc(x + 173, bottom - 16, 2.4f, Lit);
         foreach (var wheel in (ReadOnlySpan<float>)[20, 40, 108, 154])
         {
-            canvas.Disc(x + wheel, foot - 7, 8, Theme.Hex("0E0F18"));
-            canvas.Disc(x + wheel, foot - 7, 3.4f, Theme.Hex("8A90A8"));
+            canvas.Disc(x + wheel, bottom - 7, 8, Theme.Hex("0E0F18"));
+            canvas.Disc(x + wheel, bottom - 7, 3.4f, Theme.Hex("8A90A8"));
         }
     }
 }

@@ -3,7 +3,7 @@ using Career;
 /// <summary>Asks the player a question from the team, the press or a fan. Each answer shows what it brings and costs.</summary>
 public class DilemmaDialogBox : UIDialogBox
 {
-    private const int MostAnswers = 3;
+    private const int MaxAnswers = 3;
 
     public Label dilemmaText, senderName, senderType;
     public UIDilemmaOption[] options;
@@ -33,12 +33,12 @@ public class DilemmaDialogBox : UIDialogBox
             dialog.Content.Space(4);
             dialog.Content.Row(row =>
             {
-                options = row.Many<UIDilemmaOption>(MostAnswers);
+                options = row.Many<UIDilemmaOption>(MaxAnswers);
                 foreach (var option in options) new Placed(option.Node).Grow();
                 row.Node.Add<ToggleGroup>().AllowOff = true;
             }, 16, stretch: true).Grow();
             dialog.Content.Space(4);
-            dialog.Content.Row(foot => foot.Main(out continueButton, Texts.GiveAnswer, "").Wide(260), along: Align.End).Tall(56);
+            dialog.Content.Row(footer => footer.Main(out continueButton, Texts.GiveAnswer, "").Wide(260), along: Align.End).Tall(56);
         });
         (driverPortrait, engineerPortrait, mediaObject, mediaLogo) = (mSpeaker.driverPortrait, mSpeaker.engineerPortrait, mSpeaker.mediaObject, mSpeaker.mediaLogo);
         senderName.Plain = true;
@@ -140,11 +140,11 @@ public class DilemmaDialogBox : UIDialogBox
     /// <summary>Called when the answer has taken effect. A post about it may follow before the player continues.</summary>
     private void OnAnswered(int tweet)
     {
-        var (sender, press, done, about) = (mSender, mPress, mDilemmaCompleteCallback, new StringVariableParser { subject = mDriverSubject });
+        var (sender, press, onDone, about) = (mSender, mPress, mDilemmaCompleteCallback, new StringVariableParser { subject = mDriverSubject });
         Hide();
         (mSender, mPress, mDriverSubject, mDilemmaCompleteCallback) = (null, null, null, null);
-        if (press != null) Game.instance.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, done, about: about);
-        else Game.instance.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, done, about: about);
+        if (press != null) Game.instance.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, onDone, about: about);
+        else Game.instance.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, onDone, about: about);
     }
 }
 

@@ -33,10 +33,10 @@ public class TweetDialogBox : UIDialogBox
             dialog.Content.Text(out tweetText, "", TextStyles.Title).Grow().ShrinkToFit(22);
             (tweetText.Wrap, tweetText.MaxLines) = (true, 4);
             traits = new UITemporaryTrait[2];
-            dialog.Content.Row(foot =>
+            dialog.Content.Row(footer =>
             {
-                for (var i = 0; i < traits.Length; i++) foot.Add(out traits[i]).Tall(48).Grow();
-                foot.Button(out continueButton, Texts.Continue).Wide(150);
+                for (var i = 0; i < traits.Length; i++) footer.Add(out traits[i]).Tall(48).Grow();
+                footer.Button(out continueButton, Texts.Continue).Wide(150);
             }, 16, Align.End).Tall(60);
             traitSlots = [.. traits.Select(trait => trait.Node)];
             senderName.Plain = senderHandle.Plain = true;
@@ -136,13 +136,13 @@ public class TweetDialogBox : UIDialogBox
     /// <summary>Closes the post or shows the next one, and then runs the action that has waited for this one.</summary>
     public override void OnBackButton()
     {
-        var (done, posts) = (mOnCloseAction, Game.IsActive() ? Game.instance.tweetManager : null);
+        var (onDone, posts) = (mOnCloseAction, Game.IsActive() ? Game.instance.tweetManager : null);
         if (posts?.HasQueuedTweets() == true) posts.ShowNextTweetInQueue();
         else
         {
             Hide();
             posts?.TriggerPostTweetQueueAction();
         }
-        done?.Invoke();
+        onDone?.Invoke();
     }
 }

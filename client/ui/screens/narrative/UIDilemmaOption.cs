@@ -18,7 +18,7 @@ public class UIDilemmaOption : UIElement
     private bool mIsInterview;
     private DilemmaOption? mOption;
     private DriverInventoryItem? mDriver;
-    private Action<int> mAnswered = static _ => { };
+    private Action<int> mOnAnswered = static _ => { };
     private Action<bool> mWaits = static _ => { };
 
     protected override void Layout(Ui ui)
@@ -46,9 +46,9 @@ public class UIDilemmaOption : UIElement
     }
 
     /// <param name="waits">Called with true when the answer is sent, and with false if it didn't reach the backend.</param>
-    public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> answered, Action<bool> waits)
+    public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> onAnswered, Action<bool> waits)
     {
-        (mIndex, mOption, mDriver, mIsInterview, mAnswered, mWaits) = (index, option, driver, is_interview, answered, waits);
+        (mIndex, mOption, mDriver, mIsInterview, mOnAnswered, mWaits) = (index, option, driver, is_interview, onAnswered, waits);
         optionText.SetLocalisedText(option.ID, driver);
         var outcome = option.outcome;
         UIDilemmaOutcomeBase[] rows = [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
@@ -66,7 +66,7 @@ public class UIDilemmaOption : UIElement
     private void OnButton()
     {
         mWaits(true);
-        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mAnswered(mOption?.tweet ?? -1), mIsInterview, () => mWaits(false));
+        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mOnAnswered(mOption?.tweet ?? -1), mIsInterview, () => mWaits(false));
     }
 }
 
@@ -92,10 +92,10 @@ public abstract class UIDilemmaOutcomeBase : UIElement
     public virtual bool Setup(DilemmaOutcome outcome) => false;
     public virtual bool Setup(DilemmaOutcome outcome, DriverInventoryItem? driver) => false;
 
-    protected bool Show(string sign, string name, string amount, bool good)
+    protected bool Show(string iconName, string name, string amount, bool good)
     {
         Node.SetActive(true);
-        icon.Name = sign;
+        icon.Name = iconName;
         what.SetLocalisedText(name);
         value.Text = amount;
         var colour = good ? Theme.Good : Theme.Bad;
@@ -141,27 +141,27 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 
     public override bool Setup(DilemmaOutcome outcome)
     {
-        var (change, now, sign, name) = engineerStat switch
+        var (change, now, iconName, name) = engineerStat switch
         {
-            Engineer.Stat.PartPerformance => (outcome.EngineerPerf, Lead?.performance, "speed", Texts.EngineerPerformance),
-            Engineer.Stat.PartReliability => (outcome.EngineerRel, Lead?.reliability, "spanner", Texts.EngineerReliability),
-            _ => (outcome.EngineerPit, Lead?.pitstop, "pit", Texts.PitStop),
+            Engineer.Stat.PartPerformance => (outcome.EngineerPerf, LeadEngineer?.performance, "speed", Texts.EngineerPerformance),
+            Engineer.Stat.PartReliability => (outcome.EngineerRel, LeadEngineer?.reliability, "spanner", Texts.EngineerReliability),
+            _ => (outcome.EngineerPit, LeadEngineer?.pitstop, "pit", Texts.PitStop),
         };
         if (change is not { } by) return Hide();
         var next = Math.Min((now ?? 0) + by, (int)Engineer.MAX_STAT);
         background.Color = LevelColours.Of(next / Engineer.MAX_STAT);
         statValue.Color = Theme.TextOn(background.Color);
         statValue.Text = $"{next}";
-        if (engineerStat != Engineer.Stat.PitstopTime) return Show(sign, name, $"({by:+0;-0;0})", by >= 1);
+        if (engineerStat != Engineer.Stat.PitstopTime) return Show(iconName, name, $"({by:+0;-0;0})", by >= 1);
 
         // For pit stops, the time in seconds is shown, not the skill.
         var engineers = Game.instance.headquarters.engineerManager;
-        var (before, after) = (engineers.GetPitStopTime(Lead), engineers.GetPitStopTime(new() { pitstop = next }));
+        var (before, after) = (engineers.GetPitStopTime(LeadEngineer), engineers.GetPitStopTime(new() { pitstop = next }));
         statValue.Text = GameUtility.SecondsText(after);
-        return Show(sign, name, $"({GameUtility.WrittenGain(after, before):+0.0;-0.0;0.0})", after < before);
+        return Show(iconName, name, $"({GameUtility.WrittenGain(after, before):+0.0;-0.0;0.0})", after < before);
     }
 
-    private static Engineer? Lead => Game.instance.headquarters.engineerManager.engineer;
+    private static Engineer? LeadEngineer => Game.instance.headquarters.engineerManager.engineer;
 }
 
 public sealed class UIDilemmaOptionEngineerTrait : UIDilemmaOutcomeBase
@@ -172,12 +172,12 @@ public sealed class UIDilemmaOptionEngineerTrait : UIDilemmaOutcomeBase
 
 public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
 {
-    private const int Most = 3;
+    private const int Max = 3;
 
     public override bool Setup(DilemmaOutcome outcome)
     {
         if (outcome.Materials is not { } all) return Hide();
-        var kinds = all.Select((amount, kind) => (amount, kind)).Where(entry => entry.amount != 0).Take(Most);
+        var kinds = all.Select((amount, kind) => (amount, kind)).Where(entry => entry.amount != 0).Take(Max);
         return Show("gift", Texts.Materials, string.Join("  ", kinds.Select(entry => $"{DevelopmentItem.DevIcon[entry.kind]} {entry.amount:+0;-0}")), all.Sum() >= 0);
     }
 }

@@ -20,7 +20,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public Button showMeButton;
     public ScrollView scrollRect;
     public CosmeticAwardedEntry[] rewards;
-    private const float Frame = 208, RowHeight = 80, Most = 560;
+    private const float Frame = 208, RowHeight = 80, Max = 560;
     private Node mBox = null!;
     private LiveryPropertiesEntry? mLivery;
     private CosmeticType mFirst;
@@ -83,7 +83,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     {
         Ui.Fill(rewards, granted, (row, award) => row.Setup(award));
         (mLivery, mFirst) = (granted.FirstOrDefault(award => award.Livery != null)?.Livery, granted[0].Kind);
-        mBox.Rect.Height = Math.Min(Most, Frame + RowHeight * granted.Count);
+        mBox.Rect.Height = Math.Min(Max, Frame + RowHeight * granted.Count);
         Open();
         scrollRect.NormalizedY = 1;
     }

@@ -8,12 +8,12 @@ public class HighActivityDialogBox : UIDialogBox
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.LeaveQueue).Button());
     });
 
-    private Action? _leave;
+    private Action? _onLeave;
 
     /// <param name="leave">Runs when the player leaves the queue. Without it, he returns to the home screen and gets his fee back.</param>
     public void Show(Action? leave = null)
     {
-        _leave = leave;
+        _onLeave = leave;
         Open();
     }
 
@@ -27,8 +27,8 @@ public class HighActivityDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        var leave = _leave ?? ServerMaintenanceDialogBox.BackHome;
-        _leave = null;
+        var leave = _onLeave ?? ServerMaintenanceDialogBox.BackHome;
+        _onLeave = null;
         Hide();
         leave();
     }

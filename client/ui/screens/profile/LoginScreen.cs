@@ -271,12 +271,12 @@ public class LoginScreen : UIScreen
         else boot.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
     }
 
-    private void OnErrorFacebookLogin() => TellFailure(SignInService.Current.Failure);
-    private void OnErrorSignInWithAppleLogin() => TellFailure(Texts.DeviceSignInFailed);
+    private void OnErrorFacebookLogin() => ShowFailure(SignInService.Current.Failure);
+    private void OnErrorSignInWithAppleLogin() => ShowFailure(Texts.DeviceSignInFailed);
     private void OnCancelFacebookLogin() => EnableButtons();
     private void OnCancelSignInWithAppleLogin() => EnableButtons();
 
-    private void TellFailure(string text) =>
+    private void ShowFailure(string text) =>
         GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, text, Texts.Ok, EnableButtons);
 }
 

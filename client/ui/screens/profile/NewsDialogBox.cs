@@ -17,17 +17,17 @@ public class NewsDialogBox : UIDialogBox
         dialog.Picture(head => head.Put("Image", out image).Fill(24, 22, 24, 46).As(out imageContainer));
         image.KeepAspect = true;
         dialog.Panel.Add(out newsEntry).Fill(24, 196, 24, 88).IgnoreLayout();
-        dialog.Panel.Row(foot =>
+        dialog.Panel.Row(footer =>
         {
-            foot.Row(pages =>
+            footer.Row(pages =>
             {
                 pages.IconButton(out prevBtn, "back");
                 pages.Text(out numberOfNewsItems, "", TextStyles.NameM, TextColour.Soft, Align.Centre).Wide(44);
                 pages.IconButton(out nextBtn, "forward");
             }, 4).Wide(148).Tall(48).As(out buttonContainer);
-            foot.Row(link => link.Button(out openURLButton, "", "forward").Label(out openURLButtonText).AtLeast(112).As(out openURLContainer))
+            footer.Row(link => link.Button(out openURLButton, "", "forward").Label(out openURLButtonText).AtLeast(112).As(out openURLContainer))
                 .With<HorizontalGroup>(static row => row.Along = Align.End).Grow();
-            foot.Button(out var close, Texts.Close).AtLeast(120);
+            footer.Button(out var close, Texts.Close).AtLeast(120);
             backButtons = [close];
         }, 8).AlongBottom(48, 24, 24, 24).IgnoreLayout();
     });

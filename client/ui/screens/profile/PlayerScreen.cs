@@ -201,7 +201,7 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
         using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
         // The banner is darker behind the texts, which reach far to the right; less so if it is light, because its texts are dark.
         var shade = Look.backgroundGradient.IsLight() ? .12f : .45f;
-        canvas.Fill(box, Shapes.Across(box, Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Look.backgroundGradient, Theme.Ink0, shade * share)), [0, .52f, .78f, 1]));
+        canvas.Fill(box, Shapes.Across(box, Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Look.backgroundGradient, Theme.Dark0, shade * share)), [0, .52f, .78f, 1]));
         var lean = box.Height * Theme.Lean / 2;
         void Stripe(float at, float width, SKColor colour)
         {

@@ -34,8 +34,8 @@ public class PreferencesBackend
     public virtual void SetNotifyFriendsOnline(bool on) => NotifiesFriendsOnline = on;
     public virtual void StartNotifications() => NotificationsReady = true;
     public virtual void ToggleFacebookLogin() { }
-    public virtual void RequestExportData(string email, Action done) => done();
-    public virtual void RequestDeleteAccount(string email, Action done) => done();
+    public virtual void RequestExportData(string email, Action onDone) => onDone();
+    public virtual void RequestDeleteAccount(string email, Action onDone) => onDone();
     public virtual void ResetProgress() { }
     public virtual void ShowAccountManagement() { }
     public virtual void ShowRecoverAccount() { }

@@ -214,17 +214,17 @@ public class PreferencesScreen : UIScreen
 
     // ---- Sound and racing ----
 
-    private void Keep(string preference, bool on, Action apply)
+    private void Save(string preference, bool on, Action apply)
     {
         Preferences.SetInt(preference, on ? 1 : 0);
         OnPreferenceChanged();
         apply();
     }
 
-    private void OnMusicToggle(bool on) => Keep(musicPreference, on, ApplyMusicSettings);
-    private void OnSfxToggle(bool on) => Keep(sfxPreference, on, ApplySfxSettings);
-    private void OnAutoManageERSToggle(bool on) => Keep(autoManageERSPreference, on, ApplyAutoManageERS);
-    private void OnAutoOpenRadioMessagesToggle(bool on) => Keep(autoOpenRadioMessagesPreference, on, ApplyAutoOpenRadioMessages);
+    private void OnMusicToggle(bool on) => Save(musicPreference, on, ApplyMusicSettings);
+    private void OnSfxToggle(bool on) => Save(sfxPreference, on, ApplySfxSettings);
+    private void OnAutoManageERSToggle(bool on) => Save(autoManageERSPreference, on, ApplyAutoManageERS);
+    private void OnAutoOpenRadioMessagesToggle(bool on) => Save(autoOpenRadioMessagesPreference, on, ApplyAutoOpenRadioMessages);
     private void OnTutorialsToggle(bool on) => Backend.ResetSeenTooltips();
     private void OnHideTeamInfoValueChanged(bool on) => Backend.SetHideTeamInfo(on);
 
@@ -239,9 +239,9 @@ public class PreferencesScreen : UIScreen
     private void ApplyAutoManageERS() => Apply(autoManageERSPreference, 0, autoManageERSToggle);
     private void ApplyAutoOpenRadioMessages() => Apply(autoOpenRadioMessagesPreference, 0, autoOpenRadioMessagesToggle);
 
-    private static void Apply(string preference, int otherwise, Toggle toggle, Action<bool>? then = null)
+    private static void Apply(string preference, int fallback, Toggle toggle, Action<bool>? then = null)
     {
-        var on = Preferences.GetInt(preference, otherwise) == 1;
+        var on = Preferences.GetInt(preference, fallback) == 1;
         then?.Invoke(on);
         toggle.SetQuietly(on);
         Preferences.Save();
@@ -256,13 +256,13 @@ public class PreferencesScreen : UIScreen
             VibrationLevel.High => Texts.High,
             _ => Texts.Medium,
         }, Texts.Vibration);
-        KeepLevel();
+        SaveLevel();
         vibrationButtonLeft.Interactable = mVibrationLevel > VibrationLevel.Off;
         vibrationButtonRight.Interactable = mVibrationLevel < VibrationLevel.High;
         GameUtility.SetActive(vibrationCounters, true, (int)mVibrationLevel);
     }
 
-    private void KeepLevel()
+    private void SaveLevel()
     {
         Preferences.SetInt(vibrationPreference, (int)mVibrationLevel);
         Preferences.Save();

@@ -4,7 +4,7 @@ public class RecoveryKeyDialogBox : UIDialogBox
     public Label title, text, key;
     public Button copyButton;
 
-    private Action? mThen;
+    private Action? mOnClosed;
     private string mPlayer = "";
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
@@ -31,24 +31,24 @@ public class RecoveryKeyDialogBox : UIDialogBox
         title.SetLocalisedText(titleID);
         text.SetLocalisedText(textID);
         key.Text = words;
-        SayCopy(Texts.Copy);
-        (mThen, mPlayer) = (then, UIGame.Current.PlayerId);
+        SetCopyText(Texts.Copy);
+        (mOnClosed, mPlayer) = (then, UIGame.Current.PlayerId);
         Open();
     }
 
-    private void SayCopy(string words) => copyButton.Label.SetLocalisedText(words);
+    private void SetCopyText(string words) => copyButton.Label.SetLocalisedText(words);
 
     private void OnCopy()
     {
         Clipboard.Text = key.Text;
-        SayCopy(Texts.Copied);
+        SetCopyText(Texts.Copied);
     }
 
     public override void OnContinueButton()
     {
-        var then = mThen;
+        var then = mOnClosed;
         key.Text = "";
-        mThen = null;
+        mOnClosed = null;
         Hide();
         then?.Invoke();
     }
@@ -59,8 +59,8 @@ public class RecoveryKeyDialogBox : UIDialogBox
     /// </summary>
     protected override void OnDeactivate()
     {
-        if (mThen == null || !App.IsActive()) return;
-        mThen = null;
+        if (mOnClosed == null || !App.IsActive()) return;
+        mOnClosed = null;
         App.instance.Run(ShowAgain(key.Text, mPlayer));
     }
 

@@ -52,7 +52,7 @@ public class TeamNameDialogBox : UIElement
         {
             if (ProfaneUtility.Refusal(error) is { } reason) invalidNameReason.Text = reason;
             else PlayFabUtils.OnErrorCallback(error);
-        }, waits: true);
+        }, blocksInput: true);
     }
 
     private void Pay(string name, string before) => BackendCalls.Send(server => server.Player_CompleteNameChangePurchase(), balances =>
@@ -63,8 +63,8 @@ public class TeamNameDialogBox : UIElement
         MultiplayerClient.instance.data.SetPlayerName(name);
         Show();
         Renamed();
-    }, () => GiveBack(before), waits: true);
+    }, () => RestoreName(before), blocksInput: true);
 
     /// <summary>What could not be paid for is not kept.</summary>
-    private void GiveBack(string before) => PlayFabUtils.SendRequest(new UpdateDisplayNameRequest(before), _ => Show(), _ => Show(), waits: true);
+    private void RestoreName(string before) => PlayFabUtils.SendRequest(new UpdateDisplayNameRequest(before), _ => Show(), _ => Show(), blocksInput: true);
 }

@@ -8,7 +8,7 @@ public class CalendarScreen : UIScreen
     public CalendarScreenRace[] races;
     public CalendarScreenEnteredRace enteredRace;
 
-    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     public override bool hasRaceClock => true;
@@ -61,8 +61,8 @@ public class CalendarScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        championshipWidget.Setup(Place.currentChampionship);
-        seriesWidget.Setup(Place.currentSeries);
+        championshipWidget.Setup(CareerProgress.currentChampionship);
+        seriesWidget.Setup(CareerProgress.currentSeries);
         var waitsFor = Queue.queuedMode;
         backButtonInteractable = waitsFor == null;
         enteredRace.SetActive(waitsFor != null);
@@ -79,9 +79,9 @@ public class CalendarScreen : UIScreen
     /// </summary>
     private void SetupRaces()
     {
-        if (Place.currentChampionship is not { Races.Count: > 0 } championship) return;
+        if (CareerProgress.currentChampionship is not { Races.Count: > 0 } championship) return;
         var count = championship.Races.Count;
-        var most = Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship);
+        var max = Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship);
         var tutorial = championship.IsTutorialChampionship();
         for (var k = 0; k < races.Length; k++)
         {
@@ -91,8 +91,8 @@ public class CalendarScreen : UIScreen
 
             // The tutorial always shows the same two races: first the second one, then the first.
             var (race, shownRace) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
-            races[k].Setup(championship.Races[shownRace], (int)GameModes.Championship, Place.entryFee, championship.RaceEntryFeeTokens, race,
-                most, k == 0, tutorial ? 1 - k : k);
+            races[k].Setup(championship.Races[shownRace], (int)GameModes.Championship, CareerProgress.entryFee, championship.RaceEntryFeeTokens, race,
+                max, k == 0, tutorial ? 1 - k : k);
         }
     }
 
@@ -103,6 +103,6 @@ public class CalendarScreen : UIScreen
 
     private static void OnPrizes()
     {
-        if (Place.currentChampionship is { } championship) UIManager.instance.dialogBoxManager.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, false);
+        if (CareerProgress.currentChampionship is { } championship) UIManager.instance.dialogBoxManager.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, false);
     }
 }

@@ -23,7 +23,7 @@ public class CalendarScreenEnteredRace : UIElement
     /// <summary>The width of the picture of the circuit; 0 on pages that already show a picture.</summary>
     protected virtual float Picture => 480;
 
-    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     protected override void Layout(Ui ui)
     {
@@ -104,7 +104,7 @@ public class CalendarScreenEnteredRace : UIElement
         prizeMoneyLabel.Text = ChampionshipLooks.FirstPrize(mMode);
         prizeMoneyLabel.Node.Parent!.SetActive(prizeMoneyLabel.Text.Length > 0);
 
-        var beginner = Place.currentChampionshipID < FirstWithStrategies;
+        var beginner = CareerProgress.currentChampionshipID < FirstWithStrategies;
         GameUtility.SetActive([drivers1.Node, drivers2.Node], !beginner);
         tipContainer.SetActive(beginner);
         OnFrame();

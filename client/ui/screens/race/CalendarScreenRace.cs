@@ -21,7 +21,7 @@ public class CalendarScreenRace : UIElement
     private TimeSpan mAdditionalSeconds;
     private bool mIsNextRace, mIsInQueue, mReady;
 
-    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     protected override void Layout(Ui ui)
@@ -48,15 +48,15 @@ public class CalendarScreenRace : UIElement
         lockedTrackImage.Locked = true;
         ui.Icon("lock", 18, TextColour.Faint).Right(50, 17, 18, 18).As(out var padlock);
         ui.Heading(out trackName).AlongBottom(26, 39, 18, 14);
-        ui.Row(foot =>
+        ui.Row(footer =>
         {
-            foot.TextLine(out details).Grow();
-            foot.Row(time =>
+            footer.TextLine(out details).Grow();
+            footer.Row(time =>
             {
                 time.Icon("clock", 16, TextColour.Soft);
                 time.Name(out upcomingTimer);
             }).As(out var open);
-            foot.TextLine(out lockedText).Grow().ShrinkToFit(13).As(out var locked);
+            footer.TextLine(out lockedText).Grow().ShrinkToFit(13).As(out var locked);
             (openObjects, lockedObjects) = ([details.Node, open, openTrackImage.Node, pointsLabel.Node], [locked, lockedTrackImage.Node, padlock]);
             upcomingRaceObjects = [upcomingTimer.Node.Parent!];
         }).AlongBottom(24, 14, 18, 14);
@@ -78,7 +78,7 @@ public class CalendarScreenRace : UIElement
         // In a series that isn't raced online, only the next race has a start time.
         if (inMode == (int)GameModes.Championship && Queue.hasOwnOrder) GameUtility.SetActive(upcomingRaceObjects, false);
         // The tutorial's races start when the player enters them, so they show no start time.
-        var isTrial = Place.currentChampionship?.IsTutorialChampionship() == true;
+        var isTrial = CareerProgress.currentChampionship?.IsTutorialChampionship() == true;
         if (isTrial) (enterRaceTimer ?? upcomingTimer).Node.Parent!.SetActive(false);
 
         // In the tutorial, the next race has the larger offset, but is still number 1.
@@ -89,11 +89,11 @@ public class CalendarScreenRace : UIElement
             trackName.SetLocalisedText(mCircuit.Name);
             flag.SetNationality(mCircuit.Country);
             openTrackImage.Outline = lockedTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
-            SayDetails(mCircuit, CircuitLooks.Laps(mCircuit, Place.currentChampionship?.RaceLength ?? 0));
+            SayDetails(mCircuit, CircuitLooks.Laps(mCircuit, CareerProgress.currentChampionship?.RaceLength ?? 0));
             // A later race says which one it follows; otherwise it would look as if it could be entered now.
             if (inMode == (int)GameModes.Championship && !is_next_race && Queue.hasOwnOrder && !isTrial) SayWhatComesBefore(details);
         }
-        if (Place.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipLooks.FirstPrize(current), true));
+        if (CareerProgress.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipLooks.FirstPrize(current), true));
         GameUtility.SetOptionalText(entryFeeLabel, GameUtility.Cash(entry_fee));
         GameUtility.SetOptionalText(tokenFeeLabel, $"{UIConstants.TOKEN_ICON} {token_entry_fee}");
         tokenFeeLabel?.SetActive(token_entry_fee >= 1);
@@ -109,9 +109,9 @@ public class CalendarScreenRace : UIElement
 
     private void SetupChampionship(int inRaceIndex, int inOffset)
     {
-        var championship = Place.currentChampionship!;
+        var championship = CareerProgress.currentChampionship!;
         mAdditionalSeconds = TimeSpan.FromSeconds((double)inOffset * championship.WaitTime);
-        var locked = !championship.IsTutorialChampionship() && Place.IsRaceLockedInCurrentChampionship(inRaceIndex);
+        var locked = !championship.IsTutorialChampionship() && CareerProgress.IsRaceLockedInCurrentChampionship(inRaceIndex);
         ShowLock(locked);
         // Races open one after the other.
         if (locked) SayWhatComesBefore(lockedText);
@@ -119,7 +119,7 @@ public class CalendarScreenRace : UIElement
 
     private void SayWhatComesBefore(Label text)
     {
-        var races = Place.currentChampionship!.Races;
+        var races = CareerProgress.currentChampionship!.Races;
         var before = races[(mRaceIndex + races.Count - 1) % races.Count];
         text.Text = Localisation.Format(Texts.AfterRace, Localisation.TextOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(before.circuit, before.layout)?.Name ?? ""));
     }
@@ -155,16 +155,16 @@ public class CalendarScreenRace : UIElement
 
     public void OnEnterRace()
     {
-        if (mMode == (int)GameModes.Championship && Place.currentChampionship?.IsTutorialChampionship() == true)
+        if (mMode == (int)GameModes.Championship && CareerProgress.currentChampionship?.IsTutorialChampionship() == true)
         {
             MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
-            Place.raceIndex = mRaceIndex;
+            CareerProgress.raceIndex = mRaceIndex;
             RaceEventsScreen.StartTutorial();
             return;
         }
         MultiplayerClient.instance.data.SetGameMode((GameModes)mMode);
         if (mMode == (int)GameModes.Event) Game.instance.eventManager.selectedRaceIndex = mRaceIndex;
-        else Place.raceIndex = mRaceIndex;
+        else CareerProgress.raceIndex = mRaceIndex;
         Queue.PayForRace((GameModes)mMode, OnPaidForRace);
     }
 
@@ -264,7 +264,7 @@ public sealed class GridSlotLook : Graphic
 {
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        canvas.Fill(new SkiaSharp.SKRect(6, 6, rect.Width, rect.Height - 6), Theme.Ink0.Alpha(.42f * Color.Alpha / 255));
+        canvas.Fill(new SkiaSharp.SKRect(6, 6, rect.Width, rect.Height - 6), Theme.Dark0.Alpha(.42f * Color.Alpha / 255));
         canvas.GridLine(rect, Theme.Bone.Alpha(.86f * Color.Alpha / 255));
     }
 }

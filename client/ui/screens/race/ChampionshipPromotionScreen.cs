@@ -19,10 +19,10 @@ public class ChampionshipPromotionScreen : UIScreen
     private readonly ReviewManager mReviewManager = new();
     private bool mStudio;
 
-    private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     /// <summary>The tier that is celebrated. After its last class, the player's current tier is already the next one.</summary>
-    private static int ShownSeries => Player.currentSeriesID - (Player.wasPromoted && !Player.HasJoined() ? 1 : 0);
+    private static int ShownSeries => CareerProgress.currentSeriesID - (CareerProgress.wasPromoted && !CareerProgress.HasJoined() ? 1 : 0);
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
@@ -116,7 +116,7 @@ public class ChampionshipPromotionScreen : UIScreen
         onButton.Interactable = false;
         mSky.Team = UICharacterPortraitBody.PlayersLogo();
         if (mStudio) CarRenderManager.instance.ShowPlayersCar();
-        championship.Setup(Player.currentChampionship);
+        championship.Setup(CareerProgress.currentChampionship);
         SetupMedalTable();
         mCelebration.Play("Reveal");
         Run(mReviewManager.RequestReview());
@@ -130,7 +130,7 @@ public class ChampionshipPromotionScreen : UIScreen
 
     public void SetupMedalTable()
     {
-        if (Game.instance.seriesManager.GetSeriesData(ShownSeries) is not { } series || Player.currentChampionship is not { } current) return;
+        if (Game.instance.seriesManager.GetSeriesData(ShownSeries) is not { } series || CareerProgress.currentChampionship is not { } current) return;
         tier.Setup(series);
         mNumberOfMedals = (int)series.LowestClass + 1;
         mNumberCompleted = 0;
@@ -140,12 +140,12 @@ public class ChampionshipPromotionScreen : UIScreen
             medals[i].SetActive(place >= 0);
             if (place < 0) continue;
             if (place == current.Class) mMedalIndex = i;
-            var earned = place >= current.Class + (Player.wasPromoted ? 1 : 0);
+            var earned = place >= current.Class + (CareerProgress.wasPromoted ? 1 : 0);
             if (earned) mNumberCompleted++;
             medals[i].Setup(place, earned);
         }
         ShowCount();
-        SetupTiers(ShownSeries, !Player.HasJoined());
+        SetupTiers(ShownSeries, !CareerProgress.HasJoined());
         SetupUnlocks(series, current.Class);
         newPlace.Text = current.Class > Place.A ? ChampionshipLooks.Letter(current.Class - 1) : $"{ShownSeries + 2}";
     }
@@ -176,7 +176,7 @@ public class ChampionshipPromotionScreen : UIScreen
 
     public void OnViewUnlockedButton()
     {
-        if (Player.currentChampionship is { } current) UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(ShownSeries, (int)current.Class, false);
+        if (CareerProgress.currentChampionship is { } current) UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(ShownSeries, (int)current.Class, false);
     }
 
     /// <summary>If the player may be asked for a review, the first press asks him, and the next one leaves the page.</summary>
@@ -213,14 +213,14 @@ public class MedalEntry : UIElement
         animator = medal.Add<Animator>();
         animator.Add(NewMedal, Motion.Frames(12, Ease.OutBack, (node, t) => node.Rect.Scale = new(.4f + .6f * t, .4f + .6f * t)));
         animator.Add(HasMedal, Motion.Frames(1, Ease.Linear, (node, _) => node.Rect.Scale = new(1, 1)));
-        ui.Box(foot => foot.Put("Class", out classBackground).Centre(58, 42)).AlongBottom(42, 20);
+        ui.Box(footer => footer.Put("Class", out classBackground).Centre(58, 42)).AlongBottom(42, 20);
     }
 
     public void Setup(Place championship_class, bool is_on)
     {
         classBackground.Class = (int)championship_class;
         _metal = Medals.Colour(championship_class);
-        classMedal.Color = is_on ? _metal : Theme.Ink4;
+        classMedal.Color = is_on ? _metal : Theme.Dark4;
         if (is_on) animator.SetTrigger(HasMedal);
     }
 

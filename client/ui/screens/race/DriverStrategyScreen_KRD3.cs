@@ -97,9 +97,9 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (mVehicle is not { Orders: { } own } car || GoToNextPitState()) return NavigationButtonEvent.HandledByScreen;
-        if (car.IsGoingToPit) own.CancelPit();
-        else own.Pit(tyreSelectionWidget.chosen, carConditionWidget.repairToggle.On, fuelWidget.HasChange ? fuelWidget.TargetLaps : null);
+        if (mVehicle is not { Orders: { } orders } car || GoToNextPitState()) return NavigationButtonEvent.HandledByScreen;
+        if (car.IsGoingToPit) orders.CancelPit();
+        else orders.Pit(tyreSelectionWidget.chosen, carConditionWidget.repairToggle.On, fuelWidget.HasChange ? fuelWidget.TargetLaps : null);
         Leave();
         return NavigationButtonEvent.HandledByScreen;
     }

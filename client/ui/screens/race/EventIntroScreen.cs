@@ -22,9 +22,9 @@ public class EventIntroScreen : UIScreen
         _show = show.Add<Animator>().Add(Showing, new(ShownFor, static (_, _) => { })).At(Showing, 1, show.Add<EventIntroScreenAnimListener>().ChangeScreen);
     });
 
-    private static Node Logo(LoadingPage page, string sign)
+    private static Node Logo(LoadingPage page, string iconName)
     {
-        page.Ui.Icon(sign, 112).Centre(112, 112).As(out var logo);
+        page.Ui.Icon(iconName, 112).Centre(112, 112).As(out var logo);
         return logo;
     }
 

@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public class EventsScreen : UIScreen
 {
-    private const int MostFeatures = 4, MostDays = 7;
+    private const int MaxFeatures = 4, MaxDays = 7;
 
     public Label trackName, dayText, descriptionLabel, endTime, points, position, prizeName, prizeProgress, waitsFor;
     public Label[] raceTimers;
@@ -52,10 +52,10 @@ public class EventsScreen : UIScreen
             {
                 about.Body(out descriptionLabel, "", TextColour.Bone);
                 about.Space(2);
-                featureBoxes = about.Many<UIEventFeatureBoxEntry>(MostFeatures);
+                featureBoxes = about.Many<UIEventFeatureBoxEntry>(MaxFeatures);
                 for (var i = 0; i < featureBoxes.Length; i++) featureBoxes[i].featureBoxID = i;
             }, 4).At(24, 216, 400, 300);
-            dayEntries = hub.WeekDays(MostDays);
+            dayEntries = hub.WeekDays(MaxDays);
             hub.WeekStanding(out leaderboardButton, out points, out position);
             hub.WeekPrize(out carRender, out prizeName, prize =>
             {
@@ -161,9 +161,9 @@ public class EventsScreen : UIScreen
 
     private void ShowStanding()
     {
-        var own = Event.leaderboardPlayer;
-        points.Text = $"{own?.StatValue ?? 0}";
-        if (own is { StatValue: > 0 }) position.Text = GameUtility.OrdinalString(own.Position + 1);
+        var ownEntry = Event.leaderboardPlayer;
+        points.Text = $"{ownEntry?.StatValue ?? 0}";
+        if (ownEntry is { StatValue: > 0 }) position.Text = GameUtility.OrdinalString(ownEntry.Position + 1);
         else position.SetLocalisedText(Texts.NotRaced);
         ShowPrize();
     }

@@ -41,7 +41,7 @@ public class ExhibitionRaceScreen : UIScreen
     private int mLastSecond;
 
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
-    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     public override bool hasRaceClock => Queue.queuedMode == GameModes.Exhibition;
 
@@ -111,14 +111,14 @@ public class ExhibitionRaceScreen : UIScreen
         enteredRace.SetActive(false);
         mEntry.SetActive(true);
         backButtonInteractable = true;
-        if (Place.currentSeries is not { } series) return;
+        if (CareerProgress.currentSeries is not { } series) return;
         raceButton.Setup(new() { title = Texts.EnterRace, money = series.ExCost, tokens = series.ExCostTokens }, OnEnterRace, true);
         raceButton.OverrideShowFinanceDialogBox(false);
         mLastSecond = int.MinValue;
         OnUpdate();
     }
 
-    private static List<int> Payments => Place.currentSeries is { } series ? Game.instance.seriesManager.GetPerRacePayments(series) ?? [] : [];
+    private static List<int> Payments => CareerProgress.currentSeries is { } series ? Game.instance.seriesManager.GetPerRacePayments(series) ?? [] : [];
 
     public static string FirstPrize() => GameUtility.Cash(Payments.FirstOrDefault(), true);
 

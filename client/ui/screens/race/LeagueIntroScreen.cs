@@ -18,7 +18,7 @@ public class LeagueIntroScreen : UIScreen
         page.Ui.Put<ResultSky>("Rays", out _).Fill().As(out mSky);
         page.Ui.Put<Graphic>("Shade", out var shade).AlongTop(340);
         shade.CatchesTouches = false;
-        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(.82f), Theme.Ink0.Alpha(0)));
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.82f), Theme.Dark0.Alpha(0)));
         page.Ui.Add(out car).Fill(120, 320, 120, 80);
         page.Ui.Column(words =>
         {

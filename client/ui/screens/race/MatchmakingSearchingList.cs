@@ -40,11 +40,11 @@ public class MatchmakingSearchingList : UIElement
     private static int Seed()
     {
         var now = Services.Current.Clock.UtcNow;
-        var place = Game.instance.player.playerChampionshipData;
+        var progress = Game.instance.player.playerChampionshipData;
         return now.Day + MultiplayerClient.instance.data.mGameMode switch
         {
-            GameModes.Exhibition => now.Hour + place.currentSeriesID,
-            GameModes.Championship => place.raceIndex + place.currentChampionshipID + place.currentSeriesID,
+            GameModes.Exhibition => now.Hour + progress.currentSeriesID,
+            GameModes.Championship => progress.raceIndex + progress.currentChampionshipID + progress.currentSeriesID,
             _ => now.Hour,
         };
     }
@@ -52,19 +52,19 @@ public class MatchmakingSearchingList : UIElement
     private IEnumerator<Wait> Search()
     {
         SetReady(0);
-        var luck = new Random(Seed());
-        var initial = RandomUtility.GetRandomInc(0, 3, luck);
+        var random = new Random(Seed());
+        var initial = RandomUtility.GetRandomInc(0, 3, random);
         for (var i = 1; i < initial; i++) SetReady(i);
 
         // In groups at first, and the last ones one by one.
-        var playerCount = initial + RandomUtility.GetRandom(2, _places.Length - initial, luck);
+        var playerCount = initial + RandomUtility.GetRandom(2, _places.Length - initial, random);
         for (int index = initial, group; index < playerCount; index += group)
         {
-            yield return Pause(RandomUtility.GetRandom01(luck) < .2f ? (1.5f, 3) : (0, 2));
-            group = RandomUtility.GetRandomInc(1, 3, luck);
+            yield return Pause(RandomUtility.GetRandom01(random) < .2f ? (1.5f, 3) : (0, 2));
+            group = RandomUtility.GetRandomInc(1, 3, random);
             for (var target = index; target < Math.Min(index + group, _places.Length); target++)
             {
-                yield return Pause(RandomUtility.GetRandom01(luck) < .75f ? (0, .4f) : (.5f, 1.5f));
+                yield return Pause(RandomUtility.GetRandom01(random) < .75f ? (0, .4f) : (.5f, 1.5f));
                 SetReady(target);
             }
             yield return Pause((0, 4));
@@ -76,7 +76,7 @@ public class MatchmakingSearchingList : UIElement
             SetReady(target);
         }
 
-        Wait Pause((float Min, float Max) seconds) => Wait.Seconds(RandomUtility.GetRandom(seconds.Min, seconds.Max, luck));
+        Wait Pause((float Min, float Max) seconds) => Wait.Seconds(RandomUtility.GetRandom(seconds.Min, seconds.Max, random));
     }
 
     private void SetReady(int place) => _places[place].SetReady();

@@ -13,14 +13,14 @@ public sealed class PlacesMap : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Night", out Graphic night).Fill();
-        night.Painter = (canvas, view) => canvas.Fill(view, Theme.Ink0.Alpha(.8f));
+        night.Painter = (canvas, view) => canvas.Fill(view, Theme.Dark0.Alpha(.8f));
         ui.Put("Scroll", out ScrollView view).Fill();
         view.Horizontal = true;
         // There is sea around the map, so that circuits at its edge can be centred, too.
         view.Content.Rect.Size = Size + 2 * Sea;
         var map = new Ui(view.Content);
         map.Put("World", out WorldMap world).At(Sea.X, Sea.Y, Size.X, Size.Y);
-        (world.Color, world.CatchesTouches) = (Theme.Ink4, false);
+        (world.Color, world.CatchesTouches) = (Theme.Dark4, false);
         circuitPoints = new Node[(int)ECircuit.Count];
         for (var i = 0; i < circuitPoints.Length; i++)
         {
@@ -44,9 +44,9 @@ public sealed class PlacesMap : UIElement
     /// <summary>Darkens the top and the bottom of the map, so that the texts there can be read.</summary>
     private static void DrawShade(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect view)
     {
-        var (head, foot) = (new SkiaSharp.SKRect(0, 0, view.Width, 150), new SkiaSharp.SKRect(0, view.Height - 210, view.Width, view.Height));
-        canvas.Fill(head, Shapes.Down(head, Theme.Ink0, Theme.Ink0.Alpha(0)));
-        canvas.Fill(foot, Shapes.Down(foot, Theme.Ink0.Alpha(0), Theme.Ink0));
+        var (head, bottom) = (new SkiaSharp.SKRect(0, 0, view.Width, 150), new SkiaSharp.SKRect(0, view.Height - 210, view.Width, view.Height));
+        canvas.Fill(head, Shapes.Down(head, Theme.Dark0, Theme.Dark0.Alpha(0)));
+        canvas.Fill(bottom, Shapes.Down(bottom, Theme.Dark0.Alpha(0), Theme.Dark0));
     }
 
     private static void DrawPoint(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect box)
@@ -54,7 +54,7 @@ public sealed class PlacesMap : UIElement
         canvas.Disc(box.MidX, box.MidY, 34, Theme.Amber.Alpha(.14f));
         canvas.Disc(box.MidX, box.MidY, 20, Theme.Amber.Alpha(.3f));
         canvas.Disc(box.MidX, box.MidY, 9, Theme.Amber);
-        canvas.Disc(box.MidX, box.MidY, 3.5f, Theme.Ink0);
+        canvas.Disc(box.MidX, box.MidY, 3.5f, Theme.Dark0);
     }
 
     private Node? _shown;

@@ -34,7 +34,7 @@ public class PostRaceMaterialsScreen : UIScreen
         navBarSettings = PostRace.Bars(title: true);
         page.Ui.Box(strip => strip.ScrollRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().As(out devItemTemplate), 16).Fill(), "Materials")
             .AlongTop(CardHeight, Top, 24).With(out materialsCanvasGroup).As(out materialContainer);
-        page.Ui.Row(foot => foot.Box(people =>
+        page.Ui.Row(footer => footer.Box(people =>
         {
             engineer = people.Node.Add<UIEngineer>();
             people.Add(out engineer.portrait).BottomLeft(4, 0, 206, 206);
@@ -141,8 +141,8 @@ public class PostRaceMaterialsScreen : UIScreen
     {
         base.OnLateFrame();
         var row = materialsScrollRect.Content.Get<HorizontalGroup>()!;
-        var wide = mGainedMaterials.Count * (CardWidth + row.Spacing) - row.Spacing;
-        row.PaddingLeft = Math.Max(0, (materialsScrollRect.Node.Rect.Width - Margin - wide) / 2);
+        var width = mGainedMaterials.Count * (CardWidth + row.Spacing) - row.Spacing;
+        row.PaddingLeft = Math.Max(0, (materialsScrollRect.Node.Rect.Width - Margin - width) / 2);
     }
 
     /// <summary>Lists what was won, sorted by material; amounts that no trait has added come first.</summary>
@@ -160,8 +160,8 @@ public class PostRaceMaterialsScreen : UIScreen
     /// <summary>Scrolls until the card is visible.</summary>
     private IEnumerator<Wait> ScrollTo(Node slot)
     {
-        var place = slot.Rect.PlaceInParent;
-        var (start, target) = (materialsScrollRect.Offset.X, Math.Clamp(place.Right + 24 - materialsScrollRect.Node.Rect.Width, 0, materialsScrollRect.Range.X));
+        var bounds = slot.Rect.PlaceInParent;
+        var (start, target) = (materialsScrollRect.Offset.X, Math.Clamp(bounds.Right + 24 - materialsScrollRect.Node.Rect.Width, 0, materialsScrollRect.Range.X));
         for (var time = 0f; start != target && time < ScrollTime;)
         {
             time = mSkipAnimations ? ScrollTime : time + Clock.Delta;

@@ -48,9 +48,9 @@ public class QualifyingScreen : UIScreen
                 teams.Small(Texts.CarsOut).Tall(24);
                 qualifyingTeams = teams.Many<UIQualifyingTeam>(OtherTeams);
             }, 4).Pad(16, 12, 16, 14).Fit().Right(24, 96, 240, 400).On(Surface.Panel).As(out qualifyingTeamsObject);
-            page.Ui.Box(foot =>
+            page.Ui.Box(footer =>
             {
-                foot.Box(session =>
+                footer.Box(session =>
                 {
                     session.TextLine(Texts.SettingTimes, TextColour.Bone).At(20, 14, 600, 23);
                     session.TextLine(out _rule).Right(20, 14, 700, 23).As(out qualifyingText);
@@ -63,7 +63,7 @@ public class QualifyingScreen : UIScreen
                     // The car is drawn with its nose up, so it is turned to drive along the bar.
                     (carImage.Node.Rect.Pivot, carImage.Node.Rect.Rotation) = (new(.5f), -90);
                 }).As(out _session);
-                foot.Main(out continueButton, Texts.ToTheGrid).Right(8, 8, ButtonWidth, 56);
+                footer.Main(out continueButton, Texts.ToTheGrid).Right(8, 8, ButtonWidth, 56);
             }, "Progress").AlongBottom(72, 24, 24, 24).On(Surface.Panel);
         });
     }
@@ -182,7 +182,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
         var results = Game.instance.sessionManager.eventResultsManager;
         teamLogo.Setup(inVehicle.team);
         driverNameLabel.Text = inVehicle.driver?.lastName ?? "";
-        mPlate.Color = own ? TeamAppearance.ColourOf(inVehicle.team).primaryColor : Theme.Ink2.Alpha(.85f);
+        mPlate.Color = own ? TeamAppearance.ColourOf(inVehicle.team).primaryColor : Theme.Dark2.Alpha(.85f);
         driverNameLabel.Color = own && mPlate.Color.IsLight() ? Theme.OnBone : Theme.Bone;
         tyreIcon.Compound = (int)TyreSet.GetTyreCompound((TyreOption)results.GetTyreOptionChoice(inVehicle.carID));
         tyreIcon.SetActive(own);

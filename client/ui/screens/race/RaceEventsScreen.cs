@@ -8,7 +8,7 @@ public class RaceEventsScreen : UIScreen
     public UIMastersTournamentRace tournamentRace;
     public UIEventRace eventRace;
 
-    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     protected override void Layout(Ui ui) => ui.Shop(page =>
     {
@@ -69,7 +69,7 @@ public class RaceEventsScreen : UIScreen
             GameModes.PlayWithFriends => UIScreenType.CreateLobbyScreen,
             GameModes.Exhibition => UIScreenType.ExhibitionRaceScreen,
             // A new tier is joined before anybody races for it.
-            GameModes.Championship => Place.wasTierPromoted ? UIScreenType.SeriesSelectScreen : UIScreenType.CalendarScreen,
+            GameModes.Championship => CareerProgress.wasTierPromoted ? UIScreenType.SeriesSelectScreen : UIScreenType.CalendarScreen,
             _ => null,
         };
         if (target is { } screen) UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
@@ -78,10 +78,10 @@ public class RaceEventsScreen : UIScreen
     /// <summary>In the tutorial, starts the next guided race and returns true. Only the last one is entered in the calendar.</summary>
     private static bool StartsTutorialRace()
     {
-        if (Place.currentChampionship?.IsTutorialChampionship() != true) return false;
+        if (CareerProgress.currentChampionship?.IsTutorialChampionship() != true) return false;
         MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
-        Place.raceIndex = Game.instance.tutorialManager.sessionTutorialId;
-        if (Place.raceIndex == TutorialManager.RACE_2) return false;
+        CareerProgress.raceIndex = Game.instance.tutorialManager.sessionTutorialId;
+        if (CareerProgress.raceIndex == TutorialManager.RACE_2) return false;
         StartTutorial();
         return true;
     }
@@ -134,13 +134,13 @@ public abstract class RaceKind : UIElement
         }).Fill();
     }
 
-    public void Setup(string sign, string what, string about, Circuit? place, bool open, string wins = "")
+    public void Setup(string iconName, string title, string about, Circuit? place, bool open, string wins = "")
     {
         _scene.Show(CarRenderManager.instance.GetPlayerLiveryData());
-        icon.Name = place == null ? sign : "";
+        icon.Name = place == null ? iconName : "";
         circuit.SetActive(place != null);
         if (place != null) circuit.Outline = CircuitLooks.OutlineOf(place);
-        name.SetLocalisedText(what);
+        name.SetLocalisedText(title);
         text.SetLocalisedText(about);
         prize.Text = wins;
         button.Interactable = open;

@@ -355,7 +355,7 @@ public class UIRacePodiumDriverEntry : UIElement
         leader.SetActive(inResult.racePosition == 1);
 
         positionText.Color = own ? lightTextColor : darkTextColor;
-        mPlace.Color = own ? Theme.Ink2 : Theme.Bone;
+        mPlace.Color = own ? Theme.Dark2 : Theme.Bone;
         firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
         profileWidget.Setup(CosmeticLooks.CardOf(team));
         teamColour.Color = TeamAppearance.ColourOf(team).primaryColor;

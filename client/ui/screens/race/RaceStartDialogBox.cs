@@ -42,9 +42,9 @@ public class RaceStartDialogBox : UIDialogBox
         return place;
     }
 
-    private static Placed Sign(DialogFrame dialog, string sign, string mode) => dialog.Panel.Box(place =>
+    private static Placed Sign(DialogFrame dialog, string iconName, string mode) => dialog.Panel.Box(place =>
     {
-        place.Icon(sign, 96).AlongTop(96, 96);
+        place.Icon(iconName, 96).AlongTop(96, 96);
         place.Text(out _, mode, TextStyles.Title, align: Align.Centre).AlongBottom(44, 124, 24, 24);
     }).Fill().IgnoreLayout();
 

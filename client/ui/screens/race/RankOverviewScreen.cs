@@ -5,7 +5,7 @@ public class RankOverviewScreen : UIScreen
 {
     /// <summary>The lowest metal has one step, all others have three.</summary>
     private const int Metals = 6, StepsOfMetal = 3;
-    private const float Gap = 16, LeastWidth = 176;
+    private const float Gap = 16, MinWidth = 176;
 
     public RankBadge own;
     public Label rankName, points, pointsToNext;
@@ -93,7 +93,7 @@ public class RankOverviewScreen : UIScreen
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
-        var width = Math.Max(LeastWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (Metals - 1) * Gap) / Metals);
+        var width = Math.Max(MinWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (Metals - 1) * Gap) / Metals);
         foreach (var column in _columns) column.Rect.Width = width;
     }
 

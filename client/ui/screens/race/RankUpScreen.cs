@@ -119,7 +119,7 @@ public class RankUpScreen : UIScreen
     private int mChampionshipPoints, mChampionshipTarget;
     private readonly AnimatedFloat championshipLerp = new();
 
-    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
@@ -200,13 +200,13 @@ public class RankUpScreen : UIScreen
         (driver1Pos.Text, driver2Pos.Text, positionLabel.Text) = (GameUtility.OrdinalString(rewards.D1P), GameUtility.OrdinalString(rewards.D2P), GameUtility.OrdinalString(rewards.Pos + 1));
         Game.instance.playerRank.SetHasFinishedRace(true);
         raceCurrency?.Setup(CurrencyType.Money, rewards.RewardsDelta.MN ?? 0);
-        var best = Place.GetBestResultForCurrentRace();
+        var best = CareerProgress.GetBestResultForCurrentRace();
         mBeatPreviousBest = best < rewards.Pts;
         (newPoints.Text, previousBest.Text) = ($"{rewards.Pts}", $"{best}");
         beatenPreviousBest.SetActive(mBeatPreviousBest);
         notBeatenPreviousBest.SetActive(!mBeatPreviousBest);
-        var championship = Place.currentChampionship ?? new();
-        (mChampionshipPoints, mChampionshipTarget) = (Place.GetTotalChampionshipPoints(championship), championship.PointsForPromotion);
+        var championship = CareerProgress.currentChampionship ?? new();
+        (mChampionshipPoints, mChampionshipTarget) = (CareerProgress.GetTotalChampionshipPoints(championship), championship.PointsForPromotion);
         ShowPoints(mChampionshipPoints);
         championshipLerp.SetValue(mChampionshipPoints, mChampionshipPoints + rewards.Pts, AnimatedFloat.Animation.Animate, 0, 2, EasingUtility.Easing.Linear);
         SetupBeatRival(rewards);

@@ -18,7 +18,7 @@ public class SeriesSelectScreen : UIScreen
     private ChampionshipClassColumn? mTargetChampionshipColumn;
     private float mTimer;
 
-    private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
     private static TutorialManager Tutorial => Game.instance.tutorialManager;
 
     protected override void Layout(Ui ui) => ui.Ladder(page =>
@@ -38,8 +38,8 @@ public class SeriesSelectScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        mViewMode = !Player.wasPromoted && !Player.wasTierPromoted;
-        if (mViewMode && Tutorial.isRingFenceMode && !Player.HasJoined())
+        mViewMode = !CareerProgress.wasPromoted && !CareerProgress.wasTierPromoted;
+        if (mViewMode && Tutorial.isRingFenceMode && !CareerProgress.HasJoined())
         {
             Tutorial.PostTutorialRaceChampiosnhipSetup();
             mViewMode = false;
@@ -72,11 +72,11 @@ public class SeriesSelectScreen : UIScreen
         if (Tutorial.isRingFenceMode) mTimer = 1;
         else if (screenIntroAnimator.Time < .5f) return;
         mTimer += Clock.Delta * scrollSpeed;
-        var way = Math.Min(mTimer, 1);
+        var progress = Math.Min(mTimer, 1);
         var (content, view) = (scrollRect.Content.Rect, scrollRect.Node.Rect.Width);
         tracker.Rect.TopLeft(target.Node.Rect.PlaceInParent.Left + target.Node.Parent!.Rect.PlaceInParent.Left, 0, 1, 1);
         var x = tracker.Rect.PlaceInParent.Left - offset;
-        scrollRect.NormalizedPosition = new(content.Width <= view ? 0 : way * Math.Clamp(x / (content.Width - view), 0, 1), 1);
+        scrollRect.NormalizedPosition = new(content.Width <= view ? 0 : progress * Math.Clamp(x / (content.Width - view), 0, 1), 1);
         if (mTimer < 1) return;
         if (!mViewMode) target.SetupUnlockedStates();
         mArrives = false;
@@ -128,8 +128,8 @@ public class SeriesSelectScreenSeries : UIElement
         series.Setup(series_data);
         mUnlocks.Text = ChampionshipLooks.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
         viewAllRewardsButton.SetActive(mUnlocks.Text.Length > 0);
-        var place = Game.instance.player.playerChampionshipData;
-        if (series_id != place.currentSeriesID)
+        var progress = Game.instance.player.playerChampionshipData;
+        if (series_id != progress.currentSeriesID)
         {
             GameUtility.SetActive(championshipColumns, false);
             foreach (var column in championshipColumns) column.TurnOffLinks();
@@ -143,8 +143,8 @@ public class SeriesSelectScreenSeries : UIElement
             var championshipClass = series_data.LowestClass - i;
             championshipColumns[i].SetActive(championshipClass >= 0);
             if (championshipClass < 0) continue;
-            championshipColumns[i].Setup(mChampionships, championshipClass, series_id, place.IsChampionshipLocked(series_id, championshipClass), view_mode);
-            if (championshipClass == place.highestClass) best = championshipColumns[i];
+            championshipColumns[i].Setup(mChampionships, championshipClass, series_id, progress.IsChampionshipLocked(series_id, championshipClass), view_mode);
+            if (championshipClass == progress.highestClass) best = championshipColumns[i];
         }
         mChampionships.Clear();
         return best;
@@ -166,7 +166,7 @@ public class ChampionshipClassColumn : UIElement
     private Label mOpensAfter = null!;
     public Button viewUnlocksButton;
     public SeriesItemButton[] seriesItemButtons;
-    private const int MostLinked = 3;
+    private const int MaxLinked = 3;
     private Node[] mLinks = [];
     private int mSeriesID;
     private Place mChampionshipClass = Place.Count;
@@ -176,10 +176,10 @@ public class ChampionshipClassColumn : UIElement
         ui.Node.Rect.Width = 262;
         ui.Box(links =>
         {
-            mLinks = [.. Enumerable.Range(0, MostLinked * MostLinked).Select(pair =>
+            mLinks = [.. Enumerable.Range(0, MaxLinked * MaxLinked).Select(pair =>
             {
                 links.Put("Links", out ClassLinks lines).Fill().Hidden();
-                (lines.From, lines.To) = (pair / MostLinked + 1, pair % MostLinked + 1);
+                (lines.From, lines.To) = (pair / MaxLinked + 1, pair % MaxLinked + 1);
                 return lines.Node;
             })];
         }, "Links").AlongLeft(16, -16, 64, 96).As(out linksObject);
@@ -209,18 +209,18 @@ public class ChampionshipClassColumn : UIElement
     {
         (mSeriesID, mChampionshipClass) = (series_id, championship_class);
         classBackground.Class = (int)championship_class;
-        var place = Game.instance.player.playerChampionshipData;
+        var progress = Game.instance.player.playerChampionshipData;
         classMedal.Color = Medals.Colour(championship_class);
 
         var series = Game.instance.seriesManager.GetSeriesData(series_id)!;
         var unlocks = ChampionshipLooks.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
         unlocksString.Text = unlocks;
         mOpensAfter.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipLooks.Letter(championship_class));
-        unlocksPanel.SetActive(unlocks.Length > 0 && !(place.IsCurrentSeries(series_id) && place.highestClass < championship_class));
+        unlocksPanel.SetActive(unlocks.Length > 0 && !(progress.IsCurrentSeries(series_id) && progress.highestClass < championship_class));
 
         var (placed, before) = (0, 0);
         // In the top tier, only the championship that belongs to the player's rank is shown; before he has joined, the first one.
-        var ranked = series.EndGame ? championships.Find(championship => place.HasJoined() && place.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
+        var ranked = series.EndGame ? championships.Find(championship => progress.HasJoined() && progress.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
         foreach (var championship in championships.Where(championship => ranked == null ? championship.showInSeriesSelect : championship == ranked))
         {
             if (championship.Class == championship_class + 1) before++;
@@ -235,7 +235,7 @@ public class ChampionshipClassColumn : UIElement
             if (i >= placed) seriesItemButtons[i].SetActive(false);
         }
         linksObject.SetActive(placed > 0 && before > 0);
-        for (var i = 0; i < mLinks.Length; i++) mLinks[i].SetActive(i / MostLinked + 1 == before && i % MostLinked + 1 == placed);
+        for (var i = 0; i < mLinks.Length; i++) mLinks[i].SetActive(i / MaxLinked + 1 == before && i % MaxLinked + 1 == placed);
     }
 
     public void TurnOffLinks() => linksObject.SetActive(false);
@@ -287,7 +287,7 @@ public class SeriesItemButton : UIElement
     private ChampionshipData? mChampionship;
     private bool mIsLocked, mWaits;
 
-    private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     protected override void Layout(Ui ui)
     {
@@ -352,14 +352,14 @@ public class SeriesItemButton : UIElement
     {
         mChampionship = inChampionship;
         openChampionship.Setup(inChampionship);
-        var results = Player.GetChampionshipResultsList(inChampionship);
-        var current = Player.currentChampionship;
+        var results = CareerProgress.GetChampionshipResultsList(inChampionship);
+        var current = CareerProgress.currentChampionship;
         var open = results != null || !locked;
-        var passed = Player.wasPromoted || current != null && current.Class < inChampionship.Class;
-        var here = Player.HasJoined() && Player.IsCurrentChampionship(inChampionship.ID) && !Player.wasPromoted;
+        var passed = CareerProgress.wasPromoted || current != null && current.Class < inChampionship.Class;
+        var here = CareerProgress.HasJoined() && CareerProgress.IsCurrentChampionship(inChampionship.ID) && !CareerProgress.wasPromoted;
 
         // A player who has joined a championship can't join another one of the same class.
-        mIsLocked = !open || current != null && Player.HasJoined() && current.Class == inChampionship.Class && current.ID != inChampionship.ID && !Player.wasPromoted;
+        mIsLocked = !open || current != null && CareerProgress.HasJoined() && current.Class == inChampionship.Class && current.ID != inChampionship.ID && !CareerProgress.wasPromoted;
         var filter = ChampionshipLooks.Filter(inChampionship);
         var noCar = filter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(filter.vehiclesIDs[0]);
         noCarState.SetActive(!mIsLocked && noCar);
@@ -382,7 +382,7 @@ public class SeriesItemButton : UIElement
         joinButton.Interactable = !noCar && Game.instance.raceQueueManager.queuedMode != GameModes.Championship;
         lockedState.SetActive(mIsLocked);
         // A tier's first class is unlocked by class A of the tier before.
-        var isFirst = Player.currentSeries?.LowestClass == inChampionship.Class;
+        var isFirst = CareerProgress.currentSeries?.LowestClass == inChampionship.Class;
         mOpens.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipLooks.Letter(isFirst ? Place.A : inChampionship.Class + 1));
         Node.Pale(mIsLocked ? .62f : 1);
     }
@@ -414,11 +414,11 @@ public class SeriesItemButton : UIElement
         if (mIsLocked || mChampionship is not { } championship) return;
         if (Game.instance.tutorialManager.isRingFenceMode)
         {
-            Player.JoinChampionship(championship, OnJoined);
+            CareerProgress.JoinChampionship(championship, OnJoined);
             return;
         }
         var dialogs = UIManager.instance.dialogBoxManager;
-        if (Player.currentSeries is { EndGame: true }) dialogs.GetDialog<WelcomeToEndgameDialogBox>()?.Show(championship);
+        if (CareerProgress.currentSeries is { EndGame: true }) dialogs.GetDialog<WelcomeToEndgameDialogBox>()?.Show(championship);
         else dialogs.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, true);
     }
 
@@ -428,5 +428,5 @@ public class SeriesItemButton : UIElement
 internal static class PlaceExtensions
 {
     /// <summary>Whether the player has joined a championship of his current tier. Until then, he can't race in it.</summary>
-    public static bool HasJoined(this PlayerChampionship place) => place.data is { HasJoinedSeries: true };
+    public static bool HasJoined(this PlayerChampionship progress) => progress.data is { HasJoinedSeries: true };
 }

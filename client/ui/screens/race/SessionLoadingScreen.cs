@@ -78,18 +78,18 @@ public class SessionLoadingScreen : UIScreen
             best.TextLine(Texts.BestHere).Grow();
             best.Name(out currentPointsLabel);
         }).Tall(24).As(out RacedObject);
-        cup.Row(most =>
+        cup.Row(max =>
         {
-            most.TextLine(Texts.PointsToWin).Grow();
-            most.Name(out maxPointsLabel);
+            max.TextLine(Texts.PointsToWin).Grow();
+            max.Name(out maxPointsLabel);
         }).Tall(24).As(out NotRacedObject);
     }
 
-    private static Node Mode(Ui side, string sign, string name)
+    private static Node Mode(Ui side, string iconName, string name)
     {
         side.Row(row =>
         {
-            row.Icon(sign, 26);
+            row.Icon(iconName, 26);
             row.Heading(name).Grow();
         }, 12).Pad(24, 16, 24, 16).Fit().On(Surface.Panel).As(out var mode);
         return mode;
@@ -129,14 +129,14 @@ public class SessionLoadingScreen : UIScreen
         championshipWidget.Setup(championship);
         // The tutorial's championship ends after its races, not at a number of points, so there is no progress to show.
         mProgress.SetActive(!championship.IsTutorialChampionship());
-        var place = Game.instance.player.playerChampionshipData;
+        var progress = Game.instance.player.playerChampionshipData;
         // The top tier has other circuits every day and is about ranks, so the player's best result here isn't shown.
         var ranked = Game.instance.playerRank.IsInEndGame();
-        var raced = place.GetChampionshipResultsList(championship)?.Count > place.raceIndex;
+        var raced = progress.GetChampionshipResultsList(championship)?.Count > progress.raceIndex;
         RacedObject.SetActive(raced && !ranked);
         NotRacedObject.SetActive(!raced && !ranked);
         maxPointsLabel.Text = $"{Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship)}";
-        currentPointsLabel.Text = $"{place.GetBestResultForCurrentRace()} / {maxPointsLabel.Text}";
+        currentPointsLabel.Text = $"{progress.GetBestResultForCurrentRace()} / {maxPointsLabel.Text}";
     }
 
     /// <summary>Shows the circuit as soon as the match server has named it, which may be while the race already loads.</summary>

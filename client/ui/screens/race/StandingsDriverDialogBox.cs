@@ -63,11 +63,11 @@ public class StandingsDriverDialogBox : UIDialogBox
             hidden.TextLine(Texts.TeamHidesItsCards);
         }, 12).Tall(40).As(out var secret);
         hideTeamInfoObjects = [secret];
-        dialog.Content.Row(foot =>
+        dialog.Content.Row(footer =>
         {
-            foot.TextLine(Texts.NameReported).Grow().As(out reportedObject);
-            foot.Space();
-            foot.Quiet(out reportNameButton, Texts.ReportName);
+            footer.TextLine(Texts.NameReported).Grow().As(out reportedObject);
+            footer.Space();
+            footer.Quiet(out reportNameButton, Texts.ReportName);
         }).Tall(48);
         reportNameButton.Clicked.AddPermanent(OnReportName);
     });
@@ -105,7 +105,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     }
 
     /// <summary>What an opponent has built himself only the backend knows.</summary>
-    public void GetCustomEngineData() => PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse, static _ => { }, waits: true);
+    public void GetCustomEngineData() => PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse, static _ => { }, blocksInput: true);
 
     public void OnTitleDataResponse(DataReply inResult)
     {

@@ -40,13 +40,13 @@ public static class TeamAppearance
 
     /// <summary>
     /// The colours that belong to this name or, if another team already
-    /// wears them, free ones. They are added to <paramref name="worn"/>.
+    /// wears them, free ones. They are added to <paramref name="usedColours"/>.
     /// </summary>
-    public static TeamColor Dress(string name, List<TeamColor> worn)
+    public static TeamColor Dress(string name, List<TeamColor> usedColours)
     {
         var colour = ColoursOf(name);
-        if (worn.Contains(colour)) colour = TeamColours.instance.teamColours.Except(worn).FirstOrDefault() ?? colour;
-        worn.Add(colour);
+        if (usedColours.Contains(colour)) colour = TeamColours.instance.teamColours.Except(usedColours).FirstOrDefault() ?? colour;
+        usedColours.Add(colour);
         return colour;
     }
 
@@ -61,7 +61,7 @@ public static class TeamAppearance
     {
         if (team.GetLiveryData() is { } worn) return CarLooks.Of(worn);
         var colour = ColourOf(team);
-        return new(colour.primaryColor, colour.secondaryColor, colour.tertiaryColor, Theme.Ink1);
+        return new(colour.primaryColor, colour.secondaryColor, colour.tertiaryColor, Theme.Dark1);
     }
 
     /// <summary>Whether a car isn't shown. Friends can race without computer teams, which then are only hidden.</summary>

@@ -59,15 +59,15 @@ public class UIHomeScreenCircuitDetails : Component
         chance.Text(out chanceOfRain, "", TextStyles.NameM, TextColour.Soft);
     }, 4).Fit(true, false).Pad(8, 0, 0, 0).Tall(24).As(out chanceOfRainContainer);
 
-    /// <param name="held">The event that races there, with its own weather and rules; null for other races.</param>
+    /// <param name="eventData">The event that races there, with its own weather and rules; null for other races.</param>
     /// <param name="rain">The chance of rain in per cent if a player has chosen it; null to use the circuit's own.</param>
-    public void Setup(Circuit? inCircuit, Career.EventChampionshipData? held = null, int? rain = null)
+    public void Setup(Circuit? inCircuit, Career.EventChampionshipData? eventData = null, int? rain = null)
     {
         if (inCircuit == null) return;
-        (mCircuit, mHeld, mRain) = (inCircuit, held, rain);
+        (mCircuit, mHeld, mRain) = (inCircuit, eventData, rain);
         // Guided races are dry, whatever the circuit is known for.
         var championship = Game.instance.player.playerChampionshipData?.currentChampionship;
-        rain ??= championship?.IsTutorialChampionship() == true ? 0 : held is { isWet: true } ? 100 : inCircuit.RainChance;
+        rain ??= championship?.IsTutorialChampionship() == true ? 0 : eventData is { isWet: true } ? 100 : inCircuit.RainChance;
         GameUtility.SetActive(wetRaceContainer, rain > 99);
         GameUtility.SetActive(chanceOfRainContainer, rain < 100);
         trackName?.SetLocalisedText(inCircuit.Name);
@@ -76,9 +76,9 @@ public class UIHomeScreenCircuitDetails : Component
         GameUtility.SetOptionalText(chanceOfRain, $"{rain}%");
         climate?.SetLocalisedText(CircuitLooks.Climate(inCircuit.Climate));
 
-        var rules = championship == null ? null : Game.instance.titleDataManager.GetRules(held?.ruleset ?? championship.Ruleset);
+        var rules = championship == null ? null : Game.instance.titleDataManager.GetRules(eventData?.ruleset ?? championship.Ruleset);
         // Events without pit stops are driven on all-weather tyres.
-        int[] compounds = held != null && rules is { pitting: false } ? [(int)Compound.AllWeather] : rules?.DryCompounds() == 2 ? [inCircuit.T1, inCircuit.T3] : [inCircuit.T1, inCircuit.T2, inCircuit.T3];
+        int[] compounds = eventData != null && rules is { pitting: false } ? [(int)Compound.AllWeather] : rules?.DryCompounds() == 2 ? [inCircuit.T1, inCircuit.T3] : [inCircuit.T1, inCircuit.T2, inCircuit.T3];
         for (var i = 0; i < tyreIcons.Length; i++)
         {
             tyreIcons[i].SetActive(i < compounds.Length);
@@ -126,7 +126,7 @@ public class TrackInfoDialogBox : UIDialogBox
         content.Row(row =>
         {
             row.Title(out track.trackName).Grow();
-            row.Plate(out track.trackLayout, "", Theme.Ink4).Fit(true, false);
+            row.Plate(out track.trackLayout, "", Theme.Dark4).Fit(true, false);
         }).Tall(40);
         content.Body(out var bio, "", TextColour.Bone);
         track.trackBio = [bio];
@@ -142,11 +142,11 @@ public class TrackInfoDialogBox : UIDialogBox
     });
 
     /// <param name="rain">The chance of rain in per cent if a player has chosen it; null to use the circuit's own.</param>
-    /// <param name="held">The event that races there.</param>
-    public void Show(Circuit circuit, int? rain = null, Career.EventChampionshipData? held = null)
+    /// <param name="eventData">The event that races there.</param>
+    public void Show(Circuit circuit, int? rain = null, Career.EventChampionshipData? eventData = null)
     {
         Open();
-        trackInfo.Setup(circuit, held, rain);
+        trackInfo.Setup(circuit, eventData, rain);
     }
 
     public override void OnBackButton()

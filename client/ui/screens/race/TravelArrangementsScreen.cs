@@ -12,7 +12,7 @@ public class TravelArrangementsScreen : UIScreen
     public Bar pointsSlider;
     private GameModes mGameMode;
 
-    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
@@ -34,8 +34,8 @@ public class TravelArrangementsScreen : UIScreen
             race.TextLine(Texts.PointsToWin).As(out NotRacedObject);
             race.Name(out points).As(out RacedObject);
             race.Bar(out pointsSlider).Wide(120);
-            race.Name(out var most);
-            maxPoints = [most];
+            race.Name(out var max);
+            maxPoints = [max];
         }, 12).BottomLeft(24, 20, 700, 48);
         page.Ui.Add(out raceButton).BottomRight(24, 16, 380, 56);
     });
@@ -60,21 +60,21 @@ public class TravelArrangementsScreen : UIScreen
 
     private void ShowBestResult()
     {
-        circuitDetails.Setup(Place.GetCurrentRace());
-        var (most, best) = (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(Place.currentChampionship), Place.GetBestResultForCurrentRace());
+        circuitDetails.Setup(CareerProgress.GetCurrentRace());
+        var (max, best) = (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(CareerProgress.currentChampionship), CareerProgress.GetBestResultForCurrentRace());
         NotRacedObject.SetActive(best == 0);
         RacedObject.SetActive(best != 0);
         points.Text = $"{best}";
-        GameUtility.SetOptionalTextIntValue(maxPoints, most);
-        pointsSlider.Value = most == 0 ? 1 : best / (float)most;
+        GameUtility.SetOptionalTextIntValue(maxPoints, max);
+        pointsSlider.Value = max == 0 ? 1 : best / (float)max;
     }
 
     public void SetupRaceButton()
     {
         var cost = mGameMode switch
         {
-            GameModes.Championship when Place.currentChampionship is { } championship => (Place.entryFee, championship.RaceEntryFeeTokens),
-            GameModes.Exhibition when Place.currentSeries is { } series => (series.ExCost, series.ExCostTokens),
+            GameModes.Championship when CareerProgress.currentChampionship is { } championship => (CareerProgress.entryFee, championship.RaceEntryFeeTokens),
+            GameModes.Exhibition when CareerProgress.currentSeries is { } series => (series.ExCost, series.ExCostTokens),
             _ => ((int Money, int Tokens)?)null,
         };
         if (cost is { } fee) raceButton.Setup(new() { title = Texts.EnterRace, money = fee.Money, tokens = fee.Tokens }, Continue, true);
@@ -84,12 +84,12 @@ public class TravelArrangementsScreen : UIScreen
 
     public void Continue()
     {
-        if (Place.currentChampionship?.IsTutorialChampionship() == true)
+        if (CareerProgress.currentChampionship?.IsTutorialChampionship() == true)
         {
             RaceEventsScreen.StartTutorial();
             return;
         }
-        Place.GoRacing();
+        CareerProgress.GoRacing();
         continueButtonInteractable = false;
         HomeScreen.GoRacing();
     }
@@ -192,7 +192,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         renewContractButton.Setup(driver.renewal, OnRenewContract, false);
     }
 
-    public void OnRenewContract() => DriverContracts.RenewDriverContract(Driver!, OnContractRenewed, waits: true);
+    public void OnRenewContract() => DriverContracts.RenewDriverContract(Driver!, OnContractRenewed, blocksInput: true);
 
     public void OnContractRenewed()
     {

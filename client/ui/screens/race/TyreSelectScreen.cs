@@ -118,7 +118,7 @@ public class UITyreScreenTyreWidget : UIElement
                     power.Text(out _, Texts.QualifyingPower, TextStyles.Small, TextColour.Soft, Align.End);
                     power.Text(out qualifyingPower, "", TextStyles.NameL, align: Align.End);
                 }, -2).Wide(150).As(out qualifyingWidget);
-                row.Plate(out driver.carNumber, "", Theme.Ink4);
+                row.Plate(out driver.carNumber, "", Theme.Dark4);
             }, 16).Tall(52);
             driver.lastName.Plain = true;
             column.Add(out strategy);

@@ -32,10 +32,10 @@ public class UIOpponentDriver : UIElement
         if (driver != null) Show(DriverCardData.Of(driver), DriverCardData.Of(driver).Portrait.In(team));
     }
 
-    private void Show(DriverCardData face, PortraitLook look)
+    private void Show(DriverCardData data, PortraitLook look)
     {
         (portrait.Look, portrait.Team) = (look, look.Primary);
-        flag.SetNationality(face.Country);
-        (lastName.Text, rating.Text) = (face.Last, $"{face.Rating}");
+        flag.SetNationality(data.Country);
+        (lastName.Text, rating.Text) = (data.Last, $"{data.Rating}");
     }
 }

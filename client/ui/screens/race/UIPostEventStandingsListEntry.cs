@@ -11,7 +11,7 @@ public class UIPostEventStandingsListEntry : UIElement
     protected override void Layout(Ui ui) => ui.ClickableBox(out button, row =>
     {
         row.Put("Ground", out backing).Fill();
-        backing.Color = Theme.Ink4;
+        backing.Color = Theme.Dark4;
         backing.Painter = (canvas, rect) => canvas.Fill(rect, backing.Color);
         row.Put("Team", out teamColor).AlongLeft(4);
         teamColor.Painter = (canvas, rect) => canvas.Fill(rect, teamColor.Color);
@@ -31,7 +31,7 @@ public class UIPostEventStandingsListEntry : UIElement
     {
         mDriverResults = inResult;
         var team = inResult.teamFrontend;
-        backing.Color = Theme.Ink4.Alpha(inResult.racePosition % 2 == 0 ? alternativeBackingAlpha : 1);
+        backing.Color = Theme.Dark4.Alpha(inResult.racePosition % 2 == 0 ? alternativeBackingAlpha : 1);
         rivalHighlight.SetActive(team.isRival);
         playerHighlight.SetActive(team.isPlayersTeam);
         positionText.Text = $"{inResult.racePosition}";

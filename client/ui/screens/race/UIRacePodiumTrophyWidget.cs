@@ -121,7 +121,7 @@ public sealed class TrophyPicture : CachedGraphic
         canvas.Translate(0, plinth);
 
         using var shine = SKShader.CreateLinearGradient(new(-.62f, 0), new(.62f, 0),
-            [Theme.Mix(metal, Theme.Ink0, .55f), Theme.Mix(metal, Theme.Ink0, .2f), Theme.Mix(metal, SKColors.White, .55f), metal, Theme.Mix(metal, Theme.Ink0, .35f), Theme.Mix(metal, Theme.LastLight, .5f)],
+            [Theme.Mix(metal, Theme.Dark0, .55f), Theme.Mix(metal, Theme.Dark0, .2f), Theme.Mix(metal, SKColors.White, .55f), metal, Theme.Mix(metal, Theme.Dark0, .35f), Theme.Mix(metal, Theme.LastLight, .5f)],
             [0, .22f, .36f, .52f, .86f, 1], SKShaderTileMode.Clamp);
         using var paint = new SKPaint { IsAntialias = true, Shader = shine };
         using var line = new SKPaint { IsAntialias = true, Shader = shine, Style = SKPaintStyle.Stroke, StrokeWidth = .07f, StrokeCap = SKStrokeCap.Round };

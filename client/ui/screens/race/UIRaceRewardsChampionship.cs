@@ -5,7 +5,7 @@ public class UIRaceRewardsChampionship : UIElement
 {
     public enum Mode { Championship, EndGame }
 
-    private const int MostRacesToGo = 10;
+    private const int MaxRacesToGo = 10;
 
     public Node promoted, careerObject, endGamePanel, turnOffAtMaxRank;
     public UISeries seriesWidget;
@@ -98,20 +98,20 @@ public class UIRaceRewardsChampionship : UIElement
 
     private void SetupChampionship(RewardsResult rewards)
     {
-        var place = Game.instance.player.playerChampionshipData;
-        if (place.currentChampionship is not { } championship) return;
+        var progress = Game.instance.player.playerChampionshipData;
+        if (progress.currentChampionship is not { } championship) return;
         (mMode, mFrom) = (Mode.Championship, 0);
         mRankBonus.SetActive(false);
-        (mPointsForPromotion, mPreviousPoints, mPointsToAdd) = (championship.PointsForPromotion, place.GetTotalChampionshipPoints(championship), rewards.Pts);
+        (mPointsForPromotion, mPreviousPoints, mPointsToAdd) = (championship.PointsForPromotion, progress.GetTotalChampionshipPoints(championship), rewards.Pts);
         championshipWidget.Setup(championship);
-        seriesWidget.Setup(place.currentSeries);
+        seriesWidget.Setup(progress.currentSeries);
         mNext.SetActive(championship.Class > 0);
         mNextTier.SetActive(championship.Class == 0);
         mNext.Class = (int)championship.Class - 1;
         promotionPointsLabel.SetLocalisedText(Texts.OfPoints, mPointsForPromotion);
         var missing = mPointsForPromotion - mPreviousPoints - mPointsToAdd;
         // After a race with few points, the number of races until promotion would only discourage the player.
-        if (missing > mPointsToAdd * MostRacesToGo) championshipWidget.promotionLabel.SetLocalisedText(Texts.PointsToPromotion, missing);
+        if (missing > mPointsToAdd * MaxRacesToGo) championshipWidget.promotionLabel.SetLocalisedText(Texts.PointsToPromotion, missing);
         else if (missing > 0) championshipWidget.promotionLabel.Text = Localisation.Format(Texts.RacesLikeThis, ContractLooks.Races((missing + mPointsToAdd - 1) / mPointsToAdd));
         Show(mPreviousPoints);
     }
@@ -132,8 +132,8 @@ public class UIRaceRewardsChampionship : UIElement
         if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.Metal(current.Group);
         endGameThreshold.SetLocalisedText(Texts.OfPoints, next?.Start() ?? mPointsForPromotion);
         // Only a new rank's bonus is shown here. For a new class, the bonus is on a page of its own.
-        var place = Game.instance.player.playerChampionshipData;
-        var bonus = rewards.ChampID is { } reached && place is { data: { } ladder, currentChampionship: { } left }
+        var progress = Game.instance.player.playerChampionshipData;
+        var bonus = rewards.ChampID is { } reached && progress is { data: { } ladder, currentChampionship: { } left }
             && Game.instance.seriesManager.GetChampionship(reached) is { } championship ? RankRules.Bonus(ladder, left, championship) : 0;
         mRankBonus.SetActive(bonus > 0);
         mRankBonus.Text = GameUtility.Cash(bonus, true);

@@ -96,10 +96,10 @@ public class UIRaceRewardsEvents : UIElement
     private void ShowPlace(EventLeaderboardBracket[] brackets, int total)
     {
         var events = Game.instance.eventManager;
-        if (!Node.Active || events.leaderboardPlayer is not { } own || own.StatValue != total || BoardPlaces.BracketOf(brackets, own.Position, events.leaderboardTeams) is not { } bracket) return;
+        if (!Node.Active || events.leaderboardPlayer is not { } ownEntry || ownEntry.StatValue != total || BoardPlaces.BracketOf(brackets, ownEntry.Position, events.leaderboardTeams) is not { } bracket) return;
         nextPointsAmount.SetLocalisedText(Texts.PointsOfEvent, total);
         var points = nextPointsAmount.Text;
-        nextPointsAmount.SetLocalisedText(Texts.TournamentResult, own.Position + 1, EventManager.NameOf(bracket.bracketType));
+        nextPointsAmount.SetLocalisedText(Texts.TournamentResult, ownEntry.Position + 1, EventManager.NameOf(bracket.bracketType));
         nextPointsAmount.Text = $"{nextPointsAmount.Text}   {points}";
     }
 

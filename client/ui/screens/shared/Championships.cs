@@ -16,7 +16,7 @@ public class UIChampionship : Component
     public Animator unlockedAnimator;
     private float mT7TimerSec;
 
-    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     public void Setup(ChampionshipData? championship)
     {
@@ -42,7 +42,7 @@ public class UIChampionship : Component
         GameUtility.SetActive(careerProgressionObject, !endGame && !championship.IsTutorialChampionship());
         GameUtility.SetActive(endGameObjects, endGame);
         if (endGame) ShowRank(game.playerRank);
-        else SetupPoints(Place.GetTotalChampionshipPoints(championship), championship);
+        else SetupPoints(CareerProgress.GetTotalChampionshipPoints(championship), championship);
         UpdateTier7RefreshTimer();
         if (game.titleDataManager.GetRules(championship.Ruleset) is { } rules) ChampionshipLooks.ShowRules(rules, refueling, safetyCar, qualifying, tyreCompounds);
     }
@@ -230,7 +230,7 @@ public class UISeries : Component
         if (trophy != null)
         {
             var colour = Theme.Series[Math.Clamp(series.ID, 0, Theme.Series.Length - 1)];
-            (trophy.Kind, trophy.Top, trophy.Foot) = (Machine.Trophy, Theme.Mix(Theme.Ink1, colour, .3f), Theme.Mix(Theme.Ink1, colour, .75f));
+            (trophy.Kind, trophy.Top, trophy.Foot) = (Machine.Trophy, Theme.Mix(Theme.Dark1, colour, .3f), Theme.Mix(Theme.Dark1, colour, .75f));
             (trophy.Glow, trophy.Covers) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
         }
         seriesDescription?.SetLocalisedText(series.Description);

@@ -23,7 +23,7 @@ public abstract class PageIntroduction : FullScreenTooltip
                 stagedScroll = view.Node.Add(new TutorialStagedScroll { scrollRect = view, stages = [.. read.Where((_, i) => i % Together == 0)] });
             }
             words.Space(4);
-            words.Box(foot => foot.Main(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Tall(56);
+            words.Box(footer => footer.Main(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Tall(56);
         }, Gap).Pad(24).Fit().Centre(520, 0).On(Surface.Dialog);
         var animator = ui.Node.Add<Animator>();
         animator.DefaultState = Comes;

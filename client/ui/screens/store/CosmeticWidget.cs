@@ -16,7 +16,7 @@ public class CosmeticWidget : UIElement
     private int mCosmeticCost, mItemID;
     private string mCosmeticID = "";
     private bool mIsEngineColour;
-    private Action mBought = () => { };
+    private Action mOnBought = () => { };
 
     protected override void Layout(Ui ui)
     {
@@ -42,9 +42,9 @@ public class CosmeticWidget : UIElement
         refreshing.SetLocalisedText(Texts.ShelvesBeingFilled);
         Reason("lock", out opensInTier).As(out lockedObject);
 
-        Placed Reason(string sign, out Label text) => ui.Row(row =>
+        Placed Reason(string iconName, out Label text) => ui.Row(row =>
         {
-            row.Icon(sign, 16, TextColour.Soft);
+            row.Icon(iconName, 16, TextColour.Soft);
             row.Text(out _, "", TextStyles.NameS, TextColour.Soft).ShrinkToFit(11);
         }, 8, Align.Centre).AlongBottom(44, 10, 10, 10).Label(out text);
     }
@@ -55,28 +55,28 @@ public class CosmeticWidget : UIElement
         : Game.instance.userDataManager.IsCosmeticOwned(mCosmeticType, mCosmeticID);
 
     /// <summary>A badge or a motto.</summary>
-    /// <param name="bought">Runs after the purchase, so that the page can update the other offers: the player may have too few tokens for them now.</param>
-    public void Setup(CosmeticType type, int cosmeticID, int cosmeticCost, Action bought)
+    /// <param name="onBought">Runs after the purchase, so that the page can update the other offers: the player may have too few tokens for them now.</param>
+    public void Setup(CosmeticType type, int cosmeticID, int cosmeticCost, Action onBought)
     {
         (mCosmeticType, mIsEngineColour) = (type, false);
         if (type == CosmeticType.logo) iconImage.Look = CosmeticLooks.Logo(type, $"{cosmeticID}");
         else mottoText.SetLocalisedText(Game.instance.player.profileManager?.GetDataForItem(type, $"{cosmeticID}") ?? "");
-        Fill(type == CosmeticType.logo ? Texts.TeamBadge : Texts.Motto, cosmeticID, cosmeticCost, bought);
+        Fill(type == CosmeticType.logo ? Texts.TeamBadge : Texts.Motto, cosmeticID, cosmeticCost, onBought);
     }
 
     /// <param name="itemID">The id under which the shop sells the colour.</param>
     /// <param name="cosmeticID">The colour.</param>
-    public void SetupAsCustomEngineColor(int itemID, int cosmeticID, int cosmeticCost, Action bought)
+    public void SetupAsCustomEngineColor(int itemID, int cosmeticID, int cosmeticCost, Action onBought)
     {
         (mItemID, mIsEngineColour) = (itemID, true);
-        Fill(Texts.EngineColourOffer, cosmeticID, cosmeticCost, bought);
+        Fill(Texts.EngineColourOffer, cosmeticID, cosmeticCost, onBought);
         colorEngineImage.Show(Machine.Engine, Colour, Colour, EngineLooks.Of(new CustomEngine()).Look);
         colorImage.Repaint();
     }
 
-    private void Fill(string kind, int id, int cost, Action bought)
+    private void Fill(string kind, int id, int cost, Action onBought)
     {
-        (mCosmeticID, mCosmeticCost, mBought) = ($"{id}", cost, bought);
+        (mCosmeticID, mCosmeticCost, mOnBought) = ($"{id}", cost, onBought);
         kindText.SetLocalisedText(kind);
         iconImage.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.logo);
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
@@ -129,7 +129,7 @@ public class CosmeticWidget : UIElement
                     engine.Colours.Sort();
                 }
                 OnBought();
-            }, waits: true);
+            }, blocksInput: true);
         }
         var look = new RequestPurchaseCosmetic { cosmeticType = (int)mCosmeticType, cosmeticID = mCosmeticID, cosmeticCost = mCosmeticCost };
         return () => BackendCalls.Send(server => server.Cosmetics_PurchaseCosmetic(look), result =>
@@ -137,13 +137,13 @@ public class CosmeticWidget : UIElement
             BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.CarCosmetic);
             if (!Game.instance.userDataManager.IsCosmeticOwned((CosmeticType)result.CT, result.ID)) Game.instance.userDataManager.LocalAddCosmeticOwned((CosmeticType)result.CT, result.ID);
             OnBought();
-        }, waits: true);
+        }, blocksInput: true);
     }
 
     private void OnBought()
     {
         AudioManager.instance.rewardingJingle.Play();
         RefreshInteractiveState();
-        mBought();
+        mOnBought();
     }
 }

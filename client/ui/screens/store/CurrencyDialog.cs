@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>How much there is of a currency, or is missing, and packs of it to buy.</summary>
-public abstract class CurrencyDialog(CurrencyType currency, string sign, string name, string shortName, string info, string lacking) : UIDialogBox
+public abstract class CurrencyDialog(CurrencyType currency, string iconName, string name, string shortName, string info, string lacking) : UIDialogBox
 {
     private const int Packs = 6, PacksPerRow = 3;
     private const float PackHeight = 208;
@@ -17,7 +17,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, string 
         showFinanceTopBar = closesWithPage = true;
         dialog.Content.Row(head =>
         {
-            head.Icon(sign, 40).Icon(out var coin);
+            head.Icon(iconName, 40).Icon(out var coin);
             coin.Color = CurrencyColours.Of(currency);
             head.Title(out title).Grow();
         }, 16).Tall(44);

@@ -48,7 +48,7 @@ public class DailyLoginDialogBox : UIDialogBox
         {
             var reward = DailyLoginManager.GetReward(i);
             days[i].SetActive(reward != null);
-            if (reward != null) days[i].Setup(i, RewardFaces.Of(reward), LookOf(Presents.GetFreeRewardState(i)), Presents.isReadyToClaim, Presents.IsToday(i), OnClaim);
+            if (reward != null) days[i].Setup(i, RewardFaces.Of(reward), StateOf(Presents.GetFreeRewardState(i)), Presents.isReadyToClaim, Presents.IsToday(i), OnClaim);
         }
         nextObject.SetActive(!Presents.isReadyToClaim);
         next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
@@ -79,7 +79,7 @@ public class DailyLoginDialogBox : UIDialogBox
         }
     }
 
-    private static RewardState LookOf(DailyLoginFreeRewardState state) => state switch
+    private static RewardState StateOf(DailyLoginFreeRewardState state) => state switch
     {
         DailyLoginFreeRewardState.Active => RewardState.Ready,
         DailyLoginFreeRewardState.Complete => RewardState.Claimed,
@@ -144,9 +144,9 @@ public class DailyLoginDayEntry : UIElement
         }, "Today").Fill().As(out today);
     }
 
-    public void Setup(int day, RewardFace face, RewardState look, bool hasToday, bool isToday, Action<DailyLoginDayEntry> onClaim)
+    public void Setup(int day, RewardFace face, RewardState state, bool hasToday, bool isToday, Action<DailyLoginDayEntry> onClaim)
     {
-        var now = look == RewardState.Ready;
+        var now = state == RewardState.Ready;
         Node.Rect.Size = now ? new(Wide, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, Middle) : new(hasToday ? Narrow : WithoutToday, Low);
         dayLabel.SetLocalisedText(Texts.DayNumber, day + 1);
         todayLabel.Text = dayLabel.Text;
@@ -154,7 +154,7 @@ public class DailyLoginDayEntry : UIElement
         dayLabel.SetActive(!now);
         reward.SetActive(!now);
         today.SetActive(now);
-        reward.Setup(face, look);
+        reward.Setup(face, state);
         picture.Face = face;
         amount.Text = face.Value;
         button.Clicked.RemoveAll();

@@ -32,12 +32,12 @@ public class DevItemsShortfallDialogBox : UIDialogBox
     {
         Open();
         mAction = action;
-        var (held, price, next) = ((int[])needed.Clone(), 0f, 0);
+        var (owned, price, next) = ((int[])needed.Clone(), 0f, 0);
         for (var kind = 0; kind < needed.Length; kind++)
         {
             var lacking = needed[kind] - Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind);
             if (lacking <= 0) continue;
-            held[kind] -= lacking;
+            owned[kind] -= lacking;
             price += Game.instance.titleDataManager.GetDevelopmentItemTokenCost(kind) * lacking;
             devItems[next++].Text = $"{DevelopmentItem.DevIcon[kind]}\n{UIPurchaseButton.Short(lacking)}";
         }
@@ -45,7 +45,7 @@ public class DevItemsShortfallDialogBox : UIDialogBox
         var toPay = (int)MathF.Round(price, MidpointRounding.ToEven);
         tokens.Text = $"{UIConstants.TOKEN_ICON} {toPay:N0}";
         descriptionText.SetLocalisedText(Texts.BuyMissingMaterials, toPay);
-        var whole = new Transaction(cost, false) { developmentItems = held, title = Texts.Buy, itemName = cost.itemName.Length > 0 ? cost.itemName : cost.title };
+        var whole = new Transaction(cost, false) { developmentItems = owned, title = Texts.Buy, itemName = cost.itemName.Length > 0 ? cost.itemName : cost.title };
         whole.tokens += toPay;
         purchaseButton.showDevItemsOutOf = false;
         purchaseButton.Setup(whole, OnPurchase, true);

@@ -30,6 +30,6 @@ public class GlobalRefundDialogBox : UIDialogBox
             var money = Payout.Apply(result);
             Game.instance.userDataManager.SetDevGifts(result.gifts);
             money.Fly(gift.Node, Hide);
-        }, Hide, waits: true);
+        }, Hide, blocksInput: true);
     }
 }

@@ -13,7 +13,7 @@ public class LiveryStoreWidget : UIElement
     public Button useButton;
 
     private Action<LiveryStoreWidget>? mOnSelect;
-    private Action? mBought;
+    private Action? mOnBought;
     private Node mCard = null!;
     private FieldGraphic mSky = null!;
     private CurrencyType mCurrency;
@@ -55,10 +55,10 @@ public class LiveryStoreWidget : UIElement
     }
 
     /// <summary>Offers the livery for tournament tokens. In the tournament's shop, each livery has a button of its own.</summary>
-    /// <param name="bought">Runs after the purchase, so that the page can update the other offers: the player may have too few tokens for them now.</param>
-    public void SetupForTournament(LiveryPropertiesEntry inLivery, Action bought)
+    /// <param name="onBought">Runs after the purchase, so that the page can update the other offers: the player may have too few tokens for them now.</param>
+    public void SetupForTournament(LiveryPropertiesEntry inLivery, Action onBought)
     {
-        mBought = bought;
+        mOnBought = onBought;
         toggle.Interactable = false;
         mSky.SetActive(true);
         Fill(inLivery, false, CurrencyType.TournamentTokens);
@@ -66,7 +66,7 @@ public class LiveryStoreWidget : UIElement
         {
             if (livery == inLivery) SetState(State.Purchased);
             RefreshInteractiveState();
-            bought();
+            onBought();
         }), false);
         purchaseButton.title.SetActive(false);
         RefreshInteractiveState();
@@ -91,7 +91,7 @@ public class LiveryStoreWidget : UIElement
         price.Color = inState == State.Available ? Theme.Bone : Theme.Bone2;
         if (inState == State.Purchased) price.SetLocalisedText(Texts.OwnedAlready);
         else if (inState == State.Refreshing) price.SetLocalisedText(Texts.ShelvesBeingFilled);
-        else if (mBought != null) price.SetLocalisedText(inState == State.VehicleNotOwned ? Texts.YouNeedTheCar : "");
+        else if (mOnBought != null) price.SetLocalisedText(inState == State.VehicleNotOwned ? Texts.YouNeedTheCar : "");
         else price.Text = PriceOf(livery);
     }
 
@@ -127,9 +127,9 @@ public class LiveryStoreWidget : UIElement
 
     /// <summary>
     /// Buys exactly this livery, although the shop may show another one by the time that the
-    /// player has confirmed the price. Calls <paramref name="bought"/> after the purchase.
+    /// player has confirmed the price. Calls <paramref name="onBought"/> after the purchase.
     /// </summary>
-    public static void Buy(LiveryPropertiesEntry livery, CurrencyType currency, Action bought)
+    public static void Buy(LiveryPropertiesEntry livery, CurrencyType currency, Action onBought)
     {
         var wanted = new RequestPurchaseLivery { liveryID = livery.ID };
         BackendCalls.Send(server => currency == CurrencyType.TournamentTokens ? server.Liveries_PurchaseTournamentLivery(wanted) : server.Liveries_PurchaseLivery(wanted), result =>
@@ -137,7 +137,7 @@ public class LiveryStoreWidget : UIElement
             Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
             Payout.Apply(result);
             Game.instance.storeManager.RefreshStoreScreen();
-            bought();
-        }, waits: true);
+            onBought();
+        }, blocksInput: true);
     }
 }

@@ -10,7 +10,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     public Node row;
 
     private Payout mPayout = new();
-    private Action? mThen;
+    private Action? mOnClosed;
     private bool mHasPoppedParticles;
 
     protected override void Layout(Ui ui) => ui.WideDialog(560, Height, dialog =>
@@ -22,7 +22,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         dialog.Content.Space(228);
         dialog.Title(out itemName, centred: true);
         itemName.Plain = true;
-        dialog.Content.Row(row => contents = row.Many<PurchaseCompleteItem>(Most), 8, Align.Centre).Tall(96).As(out row);
+        dialog.Content.Row(row => contents = row.Many<PurchaseCompleteItem>(Max), 8, Align.Centre).Tall(96).As(out row);
         dialog.Buttons(buttons =>
         {
             useButton = buttons.Second(Texts.Use).Button();
@@ -32,13 +32,13 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         backButtons = [];
     });
 
-    private const int Most = 6;
+    private const int Max = 6;
     private const float Height = 524, HeightOfOne = 448;
 
     /// <param name="name">A text key or a text. If empty, the first thing that was received gives the name.</param>
     public void Show(Payout payout, string name = "", Action? then = null)
     {
-        (mPayout, mThen, mHasPoppedParticles) = (payout, then, false);
+        (mPayout, mOnClosed, mHasPoppedParticles) = (payout, then, false);
         var faces = RewardFaces.Of(payout).ToList();
         main.SetActive(faces.Count > 0);
         if (faces.Count > 0) main.Setup(faces[0].Face);
@@ -70,7 +70,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         // If the player bought a pack after trying on one of its liveries, that one is used.
         var tried = (CosmeticType.livery, $"{LiveryScreen.triedOn?.ID}");
         var (type, id) = mPayout.Looks.Contains(tried) ? tried : mPayout.Looks[0];
-        mThen = () =>
+        mOnClosed = () =>
         {
             if (type != CosmeticType.livery) EditProfileScreen.OpenAt(type, id);
             else if (CarRenderManager.instance.GetLivery(int.Parse(id)) is { } livery) LiveryScreen.OpenAt(livery);
@@ -89,7 +89,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         if (!IsActive()) return;
         Hide();
         UIManager.instance.RefreshCurrentPage();
-        (var then, mThen) = (mThen, null);
+        (var then, mOnClosed) = (mOnClosed, null);
         then?.Invoke();
     }
 }

@@ -11,7 +11,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
     public RewardCell[] adEntries;
     public UITextCountdown resetLabel;
 
-    private const int Most = 2, Cards = 4;
+    private const int Max = 2, Cards = 4;
     private const float Height = 576, AdsHeight = 116;
     private Node mBox = null!, mContent = null!;
 
@@ -24,7 +24,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
         dialog.Close(out var close);
         backButtons = [close];
         (mBox, mContent) = (dialog.Panel.Node, dialog.Content.Node);
-        dialog.Panel.Row(row => rewards = row.Many<RewardCell>(Most), 16, Align.Centre).AlongTop(140, 96, 24, 24).IgnoreLayout();
+        dialog.Panel.Row(row => rewards = row.Many<RewardCell>(Max), 16, Align.Centre).AlongTop(140, 96, 24, 24).IgnoreLayout();
         dialog.Content.Space(276);
         dialog.Title(Texts.FreeRewardTitle, centred: true);
         dialog.Body(out text);

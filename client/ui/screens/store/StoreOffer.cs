@@ -59,7 +59,7 @@ public class StoreOffer
     protected void Take(RewardFace face, int amount = 0)
     {
         if (Contents.TrueForAll(content => content.Icon == "paint")) (Icon, Colour, Amount) = (face.Sign, face.Colour, face.Amount);
-        Contents.Add((amount < 100 ? face.Sign : face.Sign switch { "cash" => "cashes", "token" => "tokens", var sign => sign }, face.Colour, face.Value));
+        Contents.Add((amount < 100 ? face.Sign : face.Sign switch { "cash" => "cashes", "token" => "tokens", var iconName => iconName }, face.Colour, face.Value));
     }
 
     public void ShowCosmetic(CosmeticDetailsItem item)

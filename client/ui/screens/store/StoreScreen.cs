@@ -12,7 +12,7 @@ public partial class StoreScreen : UIScreen
         Vip, PromotionDeals, ConvertBundles, DailyBundles, LiveryBundles, Count,
     }
 
-    private const int MostCards = 12;
+    private const int MaxCards = 12;
 
     public Toggle[] toggles;
     public StoreScreenLead lead;
@@ -49,7 +49,7 @@ public partial class StoreScreen : UIScreen
         page.Cards(out scrollRect, row =>
         {
             row.Add(out instantResearchSection);
-            cards = row.Many<StoreScreenItem>(MostCards);
+            cards = row.Many<StoreScreenItem>(MaxCards);
         });
     });
 

@@ -22,13 +22,13 @@ public class StoreScreenCurrencyItem : UIElement
     /// <param name="onBuy">Before the purchase begins.</param>
     public void Setup(StoreItem item, int size, Action onBuy)
     {
-        var (sign, currency, amount) = item.bundle switch
+        var (iconName, currency, amount) = item.bundle switch
         {
             { MN: > 0 and var money } => ("cash", CurrencyType.Money, GameUtility.Cash(money, won: true)),
             { IR: > 0 and var research } => ("instant", CurrencyType.InstantResearchTokens, $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{research}"),
             var bundle => ("token", CurrencyType.Tokens, $"{UIConstants.TOKEN_ICON} +{bundle?.PT}"),
         };
-        (picture.Icon, picture.Colour, picture.Amount) = (sign, CurrencyColours.Of(currency), size + 1);
+        (picture.Icon, picture.Colour, picture.Amount) = (iconName, CurrencyColours.Of(currency), size + 1);
         value.Text = amount;
         title.SetLocalisedText(item.CVN_ID);
         mark.Text = StoreScreenBundleItem.MarkOf(item) ?? "";

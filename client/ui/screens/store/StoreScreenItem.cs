@@ -117,7 +117,7 @@ public class StoreScreenItem : StoreScreenOffer
 /// <summary>The first offer of a tab, half as wide as the page: the thing itself, what is in it, and how long it stays.</summary>
 public class StoreScreenLead : StoreScreenOffer
 {
-    private const int Most = 6;
+    private const int Max = 6;
 
     public Label title, text, note, mark;
     public FieldGraphic sky;
@@ -146,7 +146,7 @@ public class StoreScreenLead : StoreScreenOffer
             Clock(terms).Part(out timer).As(out timerObject);
         }, 12).As(out _terms);
         ui.Add(out progress).AlongBottom(20, 98, 24, 24);
-        ui.Grid(things => contents = things.Many<StoreScreenSubItem>(Most), 226, 30, 2, 8).As(out _things);
+        ui.Grid(things => contents = things.Many<StoreScreenSubItem>(Max), 226, 30, 2, 8).As(out _things);
         ui.TextLine(out note).AlongBottom(23, 88, 24, 24);
         ui.Row(row =>
         {
@@ -172,7 +172,7 @@ public class StoreScreenLead : StoreScreenOffer
         title.SetLocalisedText(offer.Title);
         // If the title already names the only thing in the offer, it isn't listed again.
         // If things are listed, a text that only repeats their icons is left out.
-        var listed = offer.Contents is [var only] && offer.Title.Contains(only.Text) ? 0 : Math.Min(offer.Contents.Count, Most);
+        var listed = offer.Contents is [var only] && offer.Title.Contains(only.Text) ? 0 : Math.Min(offer.Contents.Count, Max);
         text.SetLocalisedText(listed > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
         new Placed(_terms).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
         note.SetLocalisedText(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
@@ -181,7 +181,7 @@ public class StoreScreenLead : StoreScreenOffer
         timerObject.SetActive(offer is { Ends: not null, HasClock: true });
         markObject.SetActive(offer.Mark != null);
         mark.SetLocalisedText(offer.Mark ?? "");
-        for (var i = 0; i < Most; i++)
+        for (var i = 0; i < Max; i++)
         {
             contents[i].SetActive(i < listed);
             if (i < listed) contents[i].Setup(offer.Contents[i]);
@@ -201,10 +201,10 @@ public class StoreScreenLead : StoreScreenOffer
     private void MakeRoom(int lines, bool car, bool owned)
     {
         const float line = 38, button = 88;
-        var foot = car || owned ? 120 : button + 16;
-        new Placed(_things).AlongBottom(line * Math.Max(lines, 1) - 8, foot, 24, 24);
-        var freed = car ? line * (Most / 2 - lines) : 0;
-        var below = car ? 236 - freed : lines == 0 && !owned ? button : foot + line * lines;
+        var bottom = car || owned ? 120 : button + 16;
+        new Placed(_things).AlongBottom(line * Math.Max(lines, 1) - 8, bottom, 24, 24);
+        var freed = car ? line * (Max / 2 - lines) : 0;
+        var below = car ? 236 - freed : lines == 0 && !owned ? button : bottom + line * lines;
         sky.Node.Rect.Fill(0, 0, 0, 280 - freed);
         carRender.Node.Rect.Fill(16, sky.Node.ActiveSelf ? 110 + freed : 110, 16, 216 - freed);
         picture.Node.Rect.Fill(0, 0, 0, below);
@@ -225,7 +225,7 @@ public sealed class StoreScreenDriver : UIElement
         portrait.Crop = Crop.Whole;
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(46);
         fade.CatchesTouches = false;
-        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink2.Alpha(0), Theme.Ink2));
+        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2));
         ui.Box(words =>
         {
             words.Title(out rating).AlongTop(40);
@@ -233,13 +233,13 @@ public sealed class StoreScreenDriver : UIElement
         }).At(16, 12, 90, 60).As(out facts);
     }
 
-    public void Setup(DriverCardData? face)
+    public void Setup(DriverCardData? data)
     {
-        Node.SetActive(face != null);
-        if (face == null) return;
-        portrait.Look = face.Portrait;
-        GameUtility.SetOptionalTextIntValue(rating, face.Rating);
-        level.SetLocalisedText(Texts.Level, face.Level);
+        Node.SetActive(data != null);
+        if (data == null) return;
+        portrait.Look = data.Portrait;
+        GameUtility.SetOptionalTextIntValue(rating, data.Rating);
+        level.SetLocalisedText(Texts.Level, data.Level);
     }
 }
 
@@ -258,9 +258,9 @@ public sealed class StoreScreenProgress : UIElement
     public void Setup((int Total, int Gain, int Most)? progress)
     {
         Node.SetActive(progress != null);
-        if (progress is not var (all, gain, most)) return;
-        (bar.Value, bar.Change) = (all / (float)most, gain / (float)most);
-        total.Text = $"{all:N0}/{most:N0}";
+        if (progress is not var (all, gain, max)) return;
+        (bar.Value, bar.Change) = (all / (float)max, gain / (float)max);
+        total.Text = $"{all:N0}/{max:N0}";
     }
 }
 

@@ -46,9 +46,9 @@ public class UIDevItem : UIElement
 
     public void SetupUsingInventory(int inDevItem)
     {
-        var held = Game.instance.userDataManager.GetAmountOfDevelopmentItem(inDevItem);
-        if (held == 0) NoDevItem(devItemAmout, inDevItem);
-        else GameUtility.SetOptionalTextIntValue(devItemAmout, held, DevelopmentItem.DevIcon[inDevItem], GameUtility.NumberMode.Abbreviation);
+        var owned = Game.instance.userDataManager.GetAmountOfDevelopmentItem(inDevItem);
+        if (owned == 0) NoDevItem(devItemAmout, inDevItem);
+        else GameUtility.SetOptionalTextIntValue(devItemAmout, owned, DevelopmentItem.DevIcon[inDevItem], GameUtility.NumberMode.Abbreviation);
         Show(inDevItem);
     }
 

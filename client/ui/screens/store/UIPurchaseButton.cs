@@ -130,11 +130,11 @@ public class UIPurchaseButton : UIElement
         if (cost.staff != 0 || showZeroStaff)
         {
             staffObject.SetActive(true);
-            Write(staff, $"{(addStaffIcon ? UIConstants.STAFF_ICON + " " : "")}{cost.staff}", mCanAffordStaff);
+            SetText(staff, $"{(addStaffIcon ? UIConstants.STAFF_ICON + " " : "")}{cost.staff}", mCanAffordStaff);
         }
         else if (canDisableStaffObject) staffObject.SetActive(false);
         eventCurrency.SetActive(cost.eventCurrency != 0);
-        Write(eventCurrency, $"{(addEventCurrencyIcon ? UIConstants.EVENT_CURRENCY_ICON + " " : "")}{cost.eventCurrency}", mCanAffordEventCurrency);
+        SetText(eventCurrency, $"{(addEventCurrencyIcon ? UIConstants.EVENT_CURRENCY_ICON + " " : "")}{cost.eventCurrency}", mCanAffordEventCurrency);
         ShowMaterials(cost.developmentItems ?? []);
         ShowAmounts(cost);
     }
@@ -155,12 +155,12 @@ public class UIPurchaseButton : UIElement
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
     }
 
-    private void ShowMaterial(Label label, string sign, int owned, int needed, string apart)
+    private void ShowMaterial(Label label, string iconName, int owned, int needed, string apart)
     {
         label.SetActive(true);
         var isEnough = owned >= needed;
-        if (showDevItemsOutOf) Write(label, $"{sign}\n{Owned(owned, isEnough)}{apart}{Short(needed)}", true);
-        else Write(label, $"{sign}\n{Short(needed)}", isEnough);
+        if (showDevItemsOutOf) SetText(label, $"{iconName}\n{Owned(owned, isEnough)}{apart}{Short(needed)}", true);
+        else SetText(label, $"{iconName}\n{Short(needed)}", isEnough);
     }
 
     /// <summary>The amount that the player has; red if it is too small, unless the button is disabled anyway.</summary>
@@ -188,14 +188,14 @@ public class UIPurchaseButton : UIElement
 
         void Amount(string text, bool affordable)
         {
-            if (slot < Slots) Write(slot++ == 0 ? currency : currency2, text, affordable);
+            if (slot < Slots) SetText(slot++ == 0 ? currency : currency2, text, affordable);
         }
     }
 
     /// <summary>Whether the tutorial guides the player. It explains each price, so he needn't confirm it.</summary>
     private static bool IsLed => Game.instance.tutorialManager is { isRingFenceMode: true };
 
-    private void Write(Label label, string text, bool affordable)
+    private void SetText(Label label, string text, bool affordable)
     {
         label.Text = text;
         mFace.AddTinted(label, affordable ? canAffordCurrency : cannotAffordCurrency);

@@ -123,27 +123,27 @@ public sealed class PitPass : CachedGraphic
     {
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(box, Shapes.Down(box, Theme.Mix(Theme.Ink2, Metal.To, .2f), Theme.Mix(Theme.Ink2, Metal.To, .42f)));
+        canvas.Fill(box, Shapes.Down(box, Theme.Mix(Theme.Dark2, Metal.To, .2f), Theme.Mix(Theme.Dark2, Metal.To, .42f)));
         SkyArt.Rays(canvas, box, new(box.MidX, box.Height * .62f), Metal.From.Alpha(.1f), 21);
 
         canvas.Translate(box.MidX, 0);
         canvas.RotateDegrees(-5, 0, 0);
         var team = Team.Primary;
         using (var band = Shapes.Polygon((-58, -20, 0), (-34, -20, 0), (9, 42, 0), (-9, 42, 0))) canvas.Fill(band, team);
-        using (var band = Shapes.Polygon((58, -20, 0), (34, -20, 0), (-9, 42, 0), (9, 42, 0))) canvas.Fill(band, Theme.Mix(team, Theme.Ink0, .3f));
+        using (var band = Shapes.Polygon((58, -20, 0), (34, -20, 0), (-9, 42, 0), (9, 42, 0))) canvas.Fill(band, Theme.Mix(team, Theme.Dark0, .3f));
 
         var card = Shapes.At(-118, 36, 236, 142);
-        using (var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.55f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 9) })
+        using (var shadow = new SKPaint { Color = Theme.Dark0.Alpha(.55f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 9) })
             canvas.DrawRoundRect(card.Left, card.Top + 8, card.Width, card.Height, 12, 12, shadow);
         canvas.Fill(card, SKShader.CreateLinearGradient(new(card.Left, card.Top), new(card.Right, card.Bottom),
-            [Metal.From, Metal.To, Theme.Mix(Metal.From, Metal.To, .3f), Theme.Mix(Metal.To, Theme.Ink0, .22f)], [0, .42f, .56f, 1], SKShaderTileMode.Clamp), 12);
+            [Metal.From, Metal.To, Theme.Mix(Metal.From, Metal.To, .3f), Theme.Mix(Metal.To, Theme.Dark0, .22f)], [0, .42f, .56f, 1], SKShaderTileMode.Clamp), 12);
         canvas.Save();
         using (var inside = new SKRoundRect(card, 12)) canvas.ClipRoundRect(inside, antialias: true);
         using (var shine = Shapes.Polygon((card.Left + 120, card.Top, 0), (card.Left + 160, card.Top, 0), (card.Left + 96, card.Bottom, 0), (card.Left + 56, card.Bottom, 0)))
             canvas.Fill(shine, SKColors.White.Alpha(.22f));
         canvas.Restore();
         canvas.Outline(card, SKColors.White.Alpha(.4f), 1.2f, 12);
-        canvas.Fill(Shapes.At(-18, 46, 36, 7), Theme.Ink0.Alpha(.7f), 3.5f);
+        canvas.Fill(Shapes.At(-18, 46, 36, 7), Theme.Dark0.Alpha(.7f), 3.5f);
         IconArt.Draw(canvas, "crown", Shapes.At(card.Left + 20, card.Top + 26, 36, 36), Theme.OnBone);
         Lettering.Left(canvas, Title, card.Left + 20, card.Bottom - 36, 900, 56, Theme.OnBone, lean: true);
         LogoArt.Draw(canvas, Team, Shapes.At(card.Right - 64, card.Top + 20, 48, 48));

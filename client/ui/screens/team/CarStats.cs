@@ -25,7 +25,7 @@ public class UICarStatBar : UIFrontendStatBar
 /// <summary>What one of the player's cars can do, against what its championship asks for.</summary>
 public class UICarStatsWidget : UIElement, ICarStats
 {
-    private const int MostQualifyingPower = 200;
+    private const int MaxQualifyingPower = 200;
 
     public UICarStatBar topSpeed, reliability, fuelEfficiency, qualifyingPower;
     public UIEngineerStatBar pitTime;
@@ -53,17 +53,17 @@ public class UICarStatsWidget : UIElement, ICarStats
     public virtual void Setup(int car_index)
     {
         var game = Game.instance;
-        var (team, place) = (game.player.team, game.player.playerChampionshipData);
+        var (team, progress) = (game.player.team, game.player.playerChampionshipData);
         ShowMain(topSpeed, reliability, car_index);
 
         // In the first tier, only speed and reliability matter. The space for the other stats stays free.
-        var whole = place.currentSeriesID >= 1;
+        var whole = progress.currentSeriesID >= 1;
         GameUtility.SetActive([fuelEfficiency, qualifyingPower, pitTime], whole);
         mLaterFigures.SetActive(!whole);
         if (!whole) return;
         fuelEfficiency.Setup(team.GetStat(CarStat.FuelEfficiency, car_index), 0, 100, false, (int)CarStat.FuelEfficiency);
         fuelEfficiency.SetModifierActive(car_index);
-        qualifyingPower.Setup(team.GetQualifyingPower(car_index), 0, MostQualifyingPower, true);
+        qualifyingPower.Setup(team.GetQualifyingPower(car_index), 0, MaxQualifyingPower, true);
         pitTime.SetupPitTime(car_index);
     }
 
@@ -98,7 +98,7 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
         {
             head.Put("Head", out driverCard.head).AlongLeft(108);
             driverCard.head.Corner = Theme.PanelCorner;
-            head.Plate(out driverCard.carNumber, "", Theme.Ink4).Fit(true, false).At(128, 16, 80, 26);
+            head.Plate(out driverCard.carNumber, "", Theme.Dark4).Fit(true, false).At(128, 16, 80, 26);
             head.Title(out driverCard.lastName).At(128, 44, 300, 44).ShrinkToFit(24);
             driverCard.lastName.Plain = true;
             head.Text(out driverCard.overall, "", TextStyles.Title, align: Align.End).Right(24, 44, 80, 44);

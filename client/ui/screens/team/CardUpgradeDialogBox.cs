@@ -158,10 +158,10 @@ public class CardUpgradeDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        var done = mUpgradeAction;
+        var onDone = mUpgradeAction;
         mWaiting = false;
         Hide();
-        done?.Invoke();
+        onDone?.Invoke();
     }
 
     protected override void OnDeactivate() => (mDriver, mUpgradeAction) = (null, null);

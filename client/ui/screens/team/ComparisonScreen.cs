@@ -144,15 +144,15 @@ public class ComparisonScreen : UIScreen
         lockedByTier.SetActive(false);
         _people.SetActive(false);
         var card = Game.instance.inventoryManager.GetDriverCard(_candidate.ID);
-        var face = card == null ? DriverCardData.Of(_candidate) : DriverFaces.Of(card);
-        (_head.Quality, _head.Look) = (face.Quality, face.Portrait);
-        (_firstName.Text, _lastName.Text) = (face.First, face.Last);
-        GameUtility.SetOptionalTextIntValue(_overall, face.Rating);
+        var data = card == null ? DriverCardData.Of(_candidate) : DriverFaces.Of(card);
+        (_head.Quality, _head.Look) = (data.Quality, data.Portrait);
+        (_firstName.Text, _lastName.Text) = (data.First, data.Last);
+        GameUtility.SetOptionalTextIntValue(_overall, data.Rating);
         for (var car = 0; car < 2; car++)
         {
             if (Game.instance.player.team.GetCar(car).driver is not { } own) continue;
             GameUtility.SetOptionalTextIntValue(playerDrivers[car].overall, own.GetOwnOverall());
-            _gains[car].ShowGain(own.GetOwnOverall() - face.Rating);
+            _gains[car].ShowGain(own.GetOwnOverall() - data.Rating);
         }
         for (var i = 0; i < 6; i++)
         {

@@ -46,15 +46,15 @@ public class ContractNegotiationScreen : UIScreen
             terms.Heading(out introAnimLine2);
             terms.Space(14);
             terms.Line();
-            Term(terms, out contractCostTitle, "", out costSelection);
+            AddTerm(terms, out contractCostTitle, "", out costSelection);
             terms.Line();
-            Term(terms, out _, Texts.TermStaff, out staffSelection);
+            AddTerm(terms, out _, Texts.TermStaff, out staffSelection);
             terms.Line();
-            Term(terms, out _, Texts.TermLength, out lengthSelection);
+            AddTerm(terms, out _, Texts.TermLength, out lengthSelection);
             terms.Column(car =>
             {
                 car.Line();
-                Term(car, out _, Texts.TermCar, out carSelection);
+                AddTerm(car, out _, Texts.TermCar, out carSelection);
             }, 0).Grow().As(out carStatusObject);
         });
         page.Upper(answer =>
@@ -91,7 +91,7 @@ public class ContractNegotiationScreen : UIScreen
         page.Main(out offerButton, Texts.Continue);
     });
 
-    private static Placed Term<T>(Ui terms, out Label title, string name, out T selection) where T : UIContractScreenSelection, new()
+    private static Placed AddTerm<T>(Ui terms, out Label title, string name, out T selection) where T : UIContractScreenSelection, new()
     {
         Label text = null!;
         T made = null!;
@@ -139,7 +139,7 @@ public class ContractNegotiationScreen : UIScreen
         mRoomOfOther.SetActive(mCarIndex != null);
         mStaffDriver1 = driver1StaffWidget.Setup(Team.GetCar(0).driver);
         mStaffDriver2 = driver2StaffWidget.Setup(Team.GetCar(1).driver);
-        var composed = Composed;
+        var composed = CurrentTerms;
         SetupWidgets();
         SetTerms(composed);
         ShowLastOffer();
@@ -159,11 +159,11 @@ public class ContractNegotiationScreen : UIScreen
     private void SetContinueButtonActiveOnValueChange()
     {
         var refused = mDriver.dealOffer.Count > 0 && mDriver.dealOfferValue < mDriver.signsFrom
-            && LastOffer() == Composed;
+            && LastOffer() == CurrentTerms;
         offerButton.Interactable = mDriver.patience > 0 && !refused;
     }
 
-    private DriverContracts.Options Composed => new(carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index);
+    private DriverContracts.Options CurrentTerms => new(carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index);
 
     private void OnContractLengthChanged()
     {
@@ -290,7 +290,7 @@ public class ContractNegotiationScreen : UIScreen
         if (UIManager.instance.dialogBoxManager.GetDialog<ContractNegotiationDialogBox>() is not { } dialog) return;
         // Otherwise, the animation would still run to the previous offer.
         StopScale();
-        dialog.Show(mDriver, Write(Composed));
+        dialog.Show(mDriver, Write(CurrentTerms));
         offerButton.Interactable = false;
         DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer, dialog.FailedOffer);
     }
@@ -312,7 +312,7 @@ public static class ContractLooks
     /// <summary>The text for what matters most to the driver.</summary>
     public static string Taste(string driver) => Wants(DriverRules.GetTaste(driver));
 
-    public static string Wants(DriverTaste wish) => wish switch
+    public static string Wants(DriverTaste taste) => taste switch
     {
         DriverTaste.Pay => Texts.DriverWantsPay,
         DriverTaste.Staff => Texts.DriverWantsStaff,
@@ -412,9 +412,9 @@ public class UIContractStaffWidget : UIElement
         staffNameLabel.Text = Localisation.Format(Texts.StaffOf, driver?.lastName ?? "");
         if (driver != null)
         {
-            var face = DriverFaces.Of(driver);
-            (head.Quality, head.Look) = (face.Quality, face.Portrait);
-            overall.Text = $"{Localisation.Localise(Texts.Overall)} {face.Rating}";
+            var data = DriverFaces.Of(driver);
+            (head.Quality, head.Look) = (data.Quality, data.Portrait);
+            overall.Text = $"{Localisation.Localise(Texts.Overall)} {data.Rating}";
         }
         GameUtility.SetOptionalTextIntValue(staffNumberLabel, staff, UIConstants.STAFF_ICON);
         ShowWarning(false);
@@ -445,7 +445,7 @@ public sealed class OfferGauge : UIElement
             BarArt.Paint(canvas, bar, Offer / 100, Offer >= _deal && Offer > 0 ? Theme.Good : Theme.Bone);
             var x = 4 + (rect.Width - 8) * _deal / 100;
             using var line = Shapes.LeanBox(Shapes.At(x - 4, Low - 8, 9, High + 16), 1);
-            canvas.Fill(line, Theme.Ink2);
+            canvas.Fill(line, Theme.Dark2);
             using var core = Shapes.LeanBox(Shapes.At(x - 2.5f, Low - 6, 5, High + 12), 1);
             canvas.Fill(core, Theme.Good);
         };

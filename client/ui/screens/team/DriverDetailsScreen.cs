@@ -90,7 +90,7 @@ public class DriverDetailsScreen : UIScreen
             {
                 head.Heading(Texts.Skills).Grow();
                 head.TextLine(out comparedWith);
-                head.Plate(out driver.carNumber, "", Theme.Ink4).Fit(true, false);
+                head.Plate(out driver.carNumber, "", Theme.Dark4).Fit(true, false);
             }).Tall(30);
             driver.driverStats = new UIEditDeckDriverStatBar[6];
             for (var i = 0; i < 6; i++)
@@ -192,7 +192,7 @@ public class DriverDetailsScreen : UIScreen
         page.Second(out compareButton, Texts.Compare);
         page.Second(out respecButton, Texts.Retrain).As(out driver.respecContainer);
         new Ui(respecButton.Node).Plate(out var free, Texts.Free, Theme.Good).Fit(true, false).IgnoreLayout().Right(-8, -14, 60, 24).As(out driver.freeRespecObject);
-        free.Color = Theme.Ink2;
+        free.Color = Theme.Dark2;
         page.Priced(out skipButton);
         page.Main(out levelUpButton, Texts.LevelUp, "upgrade");
         page.Main(out hireButton, Texts.TalkTerms);
@@ -286,7 +286,7 @@ public class DriverDetailsScreen : UIScreen
     private void BeginTalks()
     {
         if (mState != State.OwnedDriver || mDriverInventoryItem is not { dealPoint: 0 } card || User.IsDriverInCooldown(card, out _)) return;
-        DriverContracts.ResetDriverContract(card, null, waits: true);
+        DriverContracts.ResetDriverContract(card, null, blocksInput: true);
     }
 
     private void SetupSkipButton(DriverInventoryItem card) =>
@@ -309,7 +309,7 @@ public class DriverDetailsScreen : UIScreen
 /// <summary>Lists what changes a driver's skills apart from his training.</summary>
 public class DriverDetialsScreenModifiers : UIElement
 {
-    private const int MostEntries = 12;
+    private const int MaxEntries = 12;
 
     public DriverDetailsScreenModifierEntry[] entry;
     private int mEntryIndex;
@@ -319,7 +319,7 @@ public class DriverDetialsScreenModifiers : UIElement
         var column = ui.Node.Add<VerticalGroup>();
         (column.Spacing, column.FitHeight, column.PaddingTop) = (2, true, 10);
         ui.Text(out _, Texts.WhatChangesSkills, TextStyles.Small, TextColour.Faint);
-        entry = ui.Many<DriverDetailsScreenModifierEntry>(MostEntries);
+        entry = ui.Many<DriverDetailsScreenModifierEntry>(MaxEntries);
     }
 
     public void Setup(DriverBalanceData driver) => Node.SetActive(false);

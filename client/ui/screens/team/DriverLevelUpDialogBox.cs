@@ -53,10 +53,10 @@ public class DriverLevelUpDialogBox : UIDialogBox
                 rows.Add(out driverStats[i]);
             }
         });
-        dialog.Content.Row(foot =>
+        dialog.Content.Row(footer =>
         {
-            foot.Name(out pointsToSpend).Grow();
-            foot.Quiet(out resetButton, Texts.TakeBack).Tall(40);
+            footer.Name(out pointsToSpend).Grow();
+            footer.Quiet(out resetButton, Texts.TakeBack).Tall(40);
         }).Tall(40);
         dialog.Content.Add(out UIMainPurchaseButton level).Tall(56);
         upgradeButton = level;
@@ -127,10 +127,10 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private void OnUpgradeButton()
     {
         if (mDriver is not { } card) return;
-        var (deltas, done) = ((int[])mUpgradeDeltas.Clone(), mUpgradeAction);
+        var (deltas, onDone) = ((int[])mUpgradeDeltas.Clone(), mUpgradeAction);
         Hide();
         if (UIManager.instance.dialogBoxManager.GetDialog<CardUpgradeDialogBox>() is not { } result) return;
-        result.Show(card, deltas, done);
+        result.Show(card, deltas, onDone);
         UpgradeCard.Upgrade(card, deltas, result.OnUpgradeFailed);
     }
 
@@ -148,9 +148,9 @@ public class DriverLevelUpDialogBox : UIDialogBox
     /// </summary>
     private void OnRespecFinished()
     {
-        var done = mUpgradeAction;
+        var onDone = mUpgradeAction;
         Hide();
-        done?.Invoke();
+        onDone?.Invoke();
     }
 
     public override void OnBackButton()

@@ -57,7 +57,7 @@ public class UIDriverSide : UIElement
             head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 210, 210)).Clipped();
             driver.portrait.Crop = Crop.Bust;
             head.Numeral(out driver.overall).At(24, 10, 120, 84).ShrinkToFit(56);
-            head.Plate(out driver.carNumber, "", Theme.Ink4).Fit(true, false).At(150, 24, 80, 26);
+            head.Plate(out driver.carNumber, "", Theme.Dark4).Fit(true, false).At(150, 24, 80, 26);
             head.Name(out driver.rarity).At(150, 56, 180, 22);
             head.Flag(out driver.flag, 26).At(24, 115, 26, 18.2f);
             head.TextLine(out driver.firstName, "", TextColour.Bone).At(58, 112, 280, 23);
@@ -96,10 +96,10 @@ public class UIDriverSide : UIElement
         ui.Grid(grid => driver.driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 160, 36, 3, 24, true)
             .With<GridGroup>(grid => grid.RowSpacing = 10).AlongTop(82, 266, 24, 24);
 
-        ui.Box(foot =>
+        ui.Box(footer =>
         {
-            foot.Add(out strategy).Fill().As(out strategyPanel);
-            foot.Add(out driver.permanentTrait).Fill();
+            footer.Add(out strategy).Fill().As(out strategyPanel);
+            footer.Add(out driver.permanentTrait).Fill();
         }).AlongBottom(66, 80, 24, 24).Drops();
         ui.Row(terms =>
         {

@@ -200,8 +200,8 @@ public class UIReplaceDriver : UIElement
             driver.portrait.Crop = Crop.Bust;
             head.Row(tags =>
             {
-                tags.Plate(out role, "", Theme.Ink4).Fit(true, false);
-                tags.Plate(out driver.carNumber, "", Theme.Ink4).Fit(true, false);
+                tags.Plate(out role, "", Theme.Dark4).Fit(true, false);
+                tags.Plate(out driver.carNumber, "", Theme.Dark4).Fit(true, false);
             }).At(24, 20, 300, 26);
             head.Numeral(out driver.overall).At(24, 50, 140, 84);
             head.Title(out gain).At(128, 62, 120, 40);

@@ -7,7 +7,7 @@ using SkiaSharp;
 /// </summary>
 public class SponsorsScreen : UIScreen
 {
-    private const int MostTiers = 6;
+    private const int MaxTiers = 6;
 
     public CarStage stage;
     public SponsorObjectiveWidget[] widgets;
@@ -19,23 +19,23 @@ public class SponsorsScreen : UIScreen
         screenName = Texts.Sponsors;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Add(out stage).Fill();
-        Icon[] signs = [];
+        Icon[] icons = [];
         page.Ui.Column(tiers =>
         {
             tiers.Row(steps =>
             {
                 steps.TextLine(out mTurn, "", TextColour.Bone);
                 steps.Space();
-                signs = new Icon[MostTiers];
-                for (var i = 0; i < MostTiers; i++) steps.Icon(out signs[i], "lock", 20);
+                icons = new Icon[MaxTiers];
+                for (var i = 0; i < MaxTiers; i++) steps.Icon(out icons[i], "lock", 20);
             }, 16).Pad(24, 0, 24, 0).Tall(44).On(Surface.Panel);
             tiers.Box(place =>
             {
-                widgets = place.Many<SponsorObjectiveWidget>(MostTiers);
-                for (var i = 0; i < MostTiers; i++)
+                widgets = place.Many<SponsorObjectiveWidget>(MaxTiers);
+                for (var i = 0; i < MaxTiers; i++)
                 {
                     widgets[i].Node.Rect.Fill();
-                    widgets[i].Step = signs[i];
+                    widgets[i].Step = icons[i];
                 }
                 place.Column(done =>
                 {
@@ -230,7 +230,7 @@ public class SponsorObjectiveWidget : UIElement
     }
 
     private void OnSign() => BackendCalls.Send(server => server.Sponsor_GetOptions(),
-        offers => UIManager.instance.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()?.Show(offers), waits: true);
+        offers => UIManager.instance.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()?.Show(offers), blocksInput: true);
 
     /// <summary>Whether the player can watch an advert to get twice the payment. Always false, because there are no adverts for this.</summary>
     public static bool CanWatchAd => false;
@@ -245,7 +245,7 @@ public class SponsorObjectiveWidget : UIElement
         }
     }
 
-    public static void Collect(UICurrencyPopWidget cash, UICurrencyPopWidget tokens, Action? done, Action failed) =>
+    public static void Collect(UICurrencyPopWidget cash, UICurrencyPopWidget tokens, Action? onDone, Action onFailed) =>
         BackendCalls.Send(server => server.Sponsor_Collect(new()), result =>
         {
             Game.instance.userDataManager.SetSponsorData(result.playerData);
@@ -260,10 +260,10 @@ public class SponsorObjectiveWidget : UIElement
             {
                 if (paid) return;
                 paid = true;
-                done?.Invoke();
+                onDone?.Invoke();
                 SponsorsScreen.Keep(result.playerData);
             }
-        }, failed, waits: true);
+        }, onFailed, blocksInput: true);
 }
 
 /// <summary>A sponsor's board, as it stands along the circuits.</summary>
@@ -275,12 +275,12 @@ public sealed class SponsorBoard : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         if (Sponsor < 0) return;
-        var (name, ground, ink) = TrackSigns.LookOf(Sponsor);
+        var (name, ground, colour) = TrackSigns.LookOf(Sponsor);
         using var shape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
         canvas.Save();
         canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(box, Shapes.Down(box, Theme.Mix(ground, SKColors.White, .08f), Theme.Mix(ground, Theme.Ink0, .16f)));
-        TrackSigns.Write(canvas, name, ink, box.Inset(box.Width * .1f, box.Height * .27f));
+        canvas.Fill(box, Shapes.Down(box, Theme.Mix(ground, SKColors.White, .08f), Theme.Mix(ground, Theme.Dark0, .16f)));
+        TrackSigns.Write(canvas, name, colour, box.Inset(box.Width * .1f, box.Height * .27f));
         canvas.Restore();
         SurfaceGraphic.LastLight(canvas, box);
     }
@@ -337,7 +337,7 @@ public class SponsorSelectOption : UIElement
         {
             SponsorsScreen.Keep(signed);
             TeamNews.OfferReminder();
-        }, waits: true);
+        }, blocksInput: true);
     }
 }
 

@@ -6,7 +6,7 @@ using Mode = DriverLevelUpDialogBox.Mode;
 /// <summary>One skill: what it is good for, what it is worth, and what is being added to it.</summary>
 public class UICardInfoDriverStat : UIElement
 {
-    private const int Most = 100;
+    private const int Max = 100;
 
     public Label title, description, stat, deltaText, bonusText;
     public Icon icon;
@@ -91,14 +91,14 @@ public class UICardInfoDriverStat : UIElement
         stat.Color = upgradeFill.Colour = LevelColours.OfSkill(shown);
     }
 
-    public bool HasRoom(int delta) => mStatValue + delta < Most;
+    public bool HasRoom(int delta) => mStatValue + delta < Max;
 
     public void SetDelta(int delta, bool update_stat_value)
     {
         deltaObject.SetActive(delta > 0);
         deltaText.Text = $"+{delta}";
         if (update_stat_value) SetStatValue(delta);
-        upgradeFill.Setup(Most - mBrought, mLastShown - mBrought, delta);
+        upgradeFill.Setup(Max - mBrought, mLastShown - mBrought, delta);
     }
 
     public void SetUpgradeObjects(bool val) => GameUtility.SetActive(canUpgradeObjects, val);
@@ -114,14 +114,14 @@ public class UICardInfoDriverStat : UIElement
 /// <summary>A bar with one segment for each point that can be trained. Trained points are filled, and those that are being added are amber.</summary>
 public class UpgradeFill : UIElement
 {
-    private const int MostDivides = 60;
+    private const int MaxDivides = 60;
 
     public Graphic fill;
     private float mGained;
     private readonly AnimatedFloat mLerp = new();
 
     /// <summary>The number of segments.</summary>
-    public int divides { get; private set; } = MostDivides;
+    public int divides { get; private set; } = MaxDivides;
     public float FillAmount { get; private set; }
     public SKColor Colour { get; set; } = Theme.Bone;
 
@@ -134,7 +134,7 @@ public class UpgradeFill : UIElement
         {
             BarArt.Paint(canvas, rect, FillAmount, Colour, mGained, Theme.Amber);
             if (divides < 2) return;
-            using var gap = new SKPaint { Color = Theme.Ink2, StrokeWidth = 1.2f, IsAntialias = true };
+            using var gap = new SKPaint { Color = Theme.Dark2, StrokeWidth = 1.2f, IsAntialias = true };
             for (var i = 1; i < divides; i++)
             {
                 var x = rect.Left + rect.Width * i / divides;
@@ -146,7 +146,7 @@ public class UpgradeFill : UIElement
     /// <param name="gained">How many of the filled segments are new.</param>
     public void Setup(int room, int filled, int gained = 0)
     {
-        divides = Math.Min(MostDivides, Math.Max(room, 0));
+        divides = Math.Min(MaxDivides, Math.Max(room, 0));
         FillAmount = divides == 0 ? 1 : Math.Clamp(filled / (float)divides, 0, 1);
         mGained = divides == 0 ? 0 : gained / (float)divides;
         fill.Repaint();

@@ -177,21 +177,21 @@ public class UIDriver : Component
         if (balance_data.GetPermanentTrait() is { } trait) permanentTrait?.Setup(trait, 1, -1);
     }
 
-    private void SetupCommon(DriverBalanceData driver, DriverCardData face)
+    private void SetupCommon(DriverBalanceData driver, DriverCardData data)
     {
-        GameUtility.SetOptionalText(firstName, face.First);
-        GameUtility.SetOptionalText(lastName, face.Last);
+        GameUtility.SetOptionalText(firstName, data.First);
+        GameUtility.SetOptionalText(lastName, data.Last);
         GameUtility.SetOptionalText(fullName, driver.FullName);
-        GameUtility.SetOptionalTextIntValue(overall, face.Rating);
-        flag?.SetNationality(face.Country);
-        if (person != null) (person.Look, person.Quality) = (face.Portrait, face.Quality);
-        if (head != null) (head.Look, head.Quality) = (face.Portrait, face.Quality);
-        if (sky != null) sky.Quality = face.Quality;
-        if (portrait != null) portrait.Look = face.Portrait;
+        GameUtility.SetOptionalTextIntValue(overall, data.Rating);
+        flag?.SetNationality(data.Country);
+        if (person != null) (person.Look, person.Quality) = (data.Portrait, data.Quality);
+        if (head != null) (head.Look, head.Quality) = (data.Portrait, data.Quality);
+        if (sky != null) sky.Quality = data.Quality;
+        if (portrait != null) portrait.Look = data.Portrait;
         if (rarity != null)
         {
-            rarity.Text = QualityNames.Of(face.Quality);
-            rarity.Color = Theme.Mix(Theme.Quality(face.Quality).Light, Theme.Bone, .35f);
+            rarity.Text = QualityNames.Of(data.Quality);
+            rarity.Color = Theme.Mix(Theme.Quality(data.Quality).Light, Theme.Bone, .35f);
         }
         GameUtility.SetActive(temporaryTraitContainer, false);
     }
@@ -231,7 +231,7 @@ public class UIDriver : Component
 
     private void OnRenew()
     {
-        if (mDriver != null) DriverContracts.RenewDriverContract(mDriver, RefreshDriver, waits: true);
+        if (mDriver != null) DriverContracts.RenewDriverContract(mDriver, RefreshDriver, blocksInput: true);
     }
 
     public void RefreshDriver()
@@ -247,8 +247,8 @@ public static class DriverFaces
     /// </summary>
     public static DriverCardData Of(DriverInventoryItem driver)
     {
-        var face = DriverCardData.Of(driver.data, driver.level + 1, driver.parentTeam is { isPlayersTeam: true });
-        return face with { Rating = driver.GetOverallStat(), Stats = [.. Enumerable.Range(0, 6).Select(stat => driver.GetStat((DriverStats)stat))] };
+        var data = DriverCardData.Of(driver.data, driver.level + 1, driver.parentTeam is { isPlayersTeam: true });
+        return data with { Rating = driver.GetOverallStat(), Stats = [.. Enumerable.Range(0, 6).Select(stat => driver.GetStat((DriverStats)stat))] };
     }
 }
 

@@ -54,7 +54,7 @@ public class UIEngineer : Component
     public void LayHead(Ui head, float tall = 200)
     {
         head.Put<FieldGraphic>("Sky", out var sky).Fill();
-        (sky.Kind, sky.Head, sky.Team) = (Field.Team, true, Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Ink4, Theme.Ink4, .35f));
+        (sky.Kind, sky.Head, sky.Team) = (Field.Team, true, Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Dark4, Theme.Dark4, .35f));
         head.Box(frame => frame.Add(out portrait).Right(30, 2, tall - 4, tall - 4)).Clipped();
         portrait.body.picture.Crop = Crop.Bust;
         head.NameShade();
@@ -73,10 +73,10 @@ public class UIEngineer : Component
         heads.Text(out _, Texts.Overall, TextStyles.NameS, TextColour.Soft).At(Rating, 0, SkillWide, 18).ShrinkToFit(12);
         for (var i = 0; i < UIEngineerStatBar.Skills.Length; i++)
         {
-            var (name, sign) = UIEngineerStatBar.Skills[i];
+            var (name, iconName) = UIEngineerStatBar.Skills[i];
             heads.Row(head =>
             {
-                head.Icon(sign, 16, TextColour.Faint);
+                head.Icon(iconName, 16, TextColour.Faint);
                 head.Text(out _, name, TextStyles.NameS, TextColour.Soft).Grow().ShrinkToFit(12);
             }, 6).At(FirstSkill + i * SkillWide, 0, SkillWide - 8, 18);
         }

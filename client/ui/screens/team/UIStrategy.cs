@@ -11,11 +11,11 @@ public class UIStrategy : UIElement
     private BanType mCurrentlyBannedType = BanType.None;
     private (StrategyBalanceData Item, bool PreventBlocking)? mShown;
 
-    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
     private static GmaManager Bans => Game.instance.gmaManager;
 
     /// <summary>Whether the player's tier has unlocked strategies. Before that, he races without choosing one.</summary>
-    public static bool AreOpen => Place.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.strategiesUnlockTier;
+    public static bool AreOpen => CareerProgress.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.strategiesUnlockTier;
 
     protected override void Layout(Ui ui)
     {

@@ -39,13 +39,13 @@ public class FinishLineScreen : UIScreen
     private static void DrawFlag(SKCanvas canvas, SKRect rect)
     {
         const float square = 34, lean = .5f;
-        var foot = rect.Bottom - 104;
+        var bottom = rect.Bottom - 104;
         for (var row = 0; row < 2; row++)
             for (var i = -1; i * square < rect.Width + square; i++)
             {
-                var (x, y) = (i * square + lean * row * square, foot + row * square * .6f);
+                var (x, y) = (i * square + lean * row * square, bottom + row * square * .6f);
                 using var tile = Shapes.Polygon((x, y, 0), (x + square, y, 0), (x + square * (1 + lean), y + square * .6f, 0), (x + square * lean, y + square * .6f, 0));
-                canvas.Fill(tile, ((i + row) & 1) == 0 ? Theme.Bone.Alpha(.8f) : Theme.Ink0.Alpha(.8f));
+                canvas.Fill(tile, ((i + row) & 1) == 0 ? Theme.Bone.Alpha(.8f) : Theme.Dark0.Alpha(.8f));
             }
     }
 

@@ -29,9 +29,9 @@ public class TutorialChooseCarScreen : UIScreen
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) =>
         {
-            var (head, foot) = (rect with { Bottom = 400 }, rect with { Top = rect.Bottom - 320 });
-            canvas.Fill(head, Shapes.Down(head, Theme.Ink0.Alpha(.9f), Theme.Ink0.Alpha(0)));
-            canvas.Fill(foot, Shapes.Down(foot, Theme.Ink0.Alpha(0), Theme.Ink0.Alpha(.85f)));
+            var (head, bottom) = (rect with { Bottom = 400 }, rect with { Top = rect.Bottom - 320 });
+            canvas.Fill(head, Shapes.Down(head, Theme.Dark0.Alpha(.9f), Theme.Dark0.Alpha(0)));
+            canvas.Fill(bottom, Shapes.Down(bottom, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.85f)));
         };
         page.Ui.Box(choose =>
         {
@@ -144,7 +144,7 @@ public class TutorialChooseCarScreen : UIScreen
             if (chooseCarTutorialStep == null) return;
             chooseCarTutorialStep.optionChoiceId = mCurrentOption;
             chooseCarTutorialStep.OnTutorialComplete();
-        }, error: error =>
+        }, onError: error =>
         {
             Tutorial.tutorialHolder?.HideLoadingScreen();
             SetInteractable(true);

@@ -1,0 +1,223 @@
+using System.Numerics;
+using Career;
+using SkiaSharp;
+
+/// <summary>
+/// A car in its livery for lists, cards and grids, drawn in the studio from one of its angles. Machines that draw no 3D
+/// show it flat, from the side.
+/// </summary>
+public class CarViewImage : UIElement
+{
+    private const int SmallSheet = 512;
+
+    /// <summary>
+    /// Seconds to wait for the picture before the flat car is shown in its place.
+    /// Most pictures are drawn sooner, and the flat car would only flicker.
+    /// </summary>
+    private const float Timeout = .5f;
+
+    /// <summary>Pictures that appear more than this many seconds after their page fade in, at this rate per second.</summary>
+    internal const float AtOnce = .05f, Coming = 8;
+
+    public Image picture;
+    public CarPicture flat;
+    public bool useAntiAliasing = true, setupWithPlayerData;
+    public SideCamera.Angles presetAngle = SideCamera.Angles.RightSide;
+
+    /// <summary>The number that is painted on the car: 1 for the team's first car, 2 for its second.</summary>
+    public int number = 1;
+
+    /// <summary>Images that show the same liveries can share their pictures.</summary>
+    public CarViewTextureCache? cache;
+
+    private RenderTexture? mRenderTarget;
+    private LiveryPropertiesEntry? mLiveryData;
+    private SideCamera.Angles mView;
+    private bool mIsLoadedFromCache, mIsWaiting;
+    private float mWaited;
+
+    private static CarRenderManager Cars => CarRenderManager.instance;
+    private static RenderTexturePool Targets => Services.Current.CarPictures;
+    protected static FrontendCarDisplay? Studio => World.Current.HasWindow ? Cars.carDisplay : null;
+
+    public bool isSetup => mLiveryData != null;
+    public SKColor Color { set => picture.Color = flat.Color = value; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Picture", out picture).Fill().Hidden();
+        ui.Put("Flat", out flat).Fill().Hidden();
+        (picture.KeepAspect, picture.CatchesTouches) = (true, false);
+    }
+
+    /// <summary>Shows a car in this livery; nothing if that is null, because the car isn't known yet.</summary>
+    public void Setup(LiveryPropertiesEntry? inLivery)
+    {
+        if (inLivery != null) Setup(inLivery, presetAngle);
+        else Release();
+    }
+
+    public void Setup(LiveryPropertiesEntry inLivery, SideCamera.Angles inAngle)
+    {
+        var known = isSetup && inLivery == mLiveryData && inAngle == mView;
+        (mLiveryData, mView) = (inLivery, inAngle);
+        if (!known) mWaited = 0;
+        var studio = Studio;
+        ShowFlat(studio == null);
+        if (studio != null && !(known && mRenderTarget is { HasPicture: true })) Render();
+    }
+
+    /// <summary>Shows or hides the flat car, which takes the place of the picture while that can't be drawn or isn't ready.</summary>
+    private void ShowFlat(bool on)
+    {
+        picture.SetActive(!on);
+        flat.SetActive(on);
+        if (on && mLiveryData is { } livery) (flat.Livery, flat.Series, flat.Sponsor, flat.Number) = (CarLooks.Of(livery), CarLooks.Shape(livery), CarLooks.Sponsor(livery), number);
+    }
+
+    /// <summary>Shows the player's own car, if <see cref="setupWithPlayerData"/> is set.</summary>
+    public void SetupPlayerCar()
+    {
+        if (setupWithPlayerData && Game.IsActive()) Setup(Game.instance.player.team.GetLiveryData());
+    }
+
+    public void ChangeLivery(LiveryPropertiesEntry inLivery)
+    {
+        if (isSetup) Setup(inLivery, mView);
+    }
+
+    public void Render()
+    {
+        mIsWaiting = false;
+        if (mLiveryData is not { } livery || Studio is not { } studio) return;
+        var isNear = IsNear;
+        if (cache?.FetchRenderTextures(livery) == null && !(isNear && Cars.IsReady(livery, SmallSheet, number) && studio.TakeTurn()))
+        {
+            mIsWaiting = true;
+            if (isNear) mWaited += Clock.SmoothDelta;
+            if (mWaited > Timeout) ShowFlat(true);
+            else picture.SetActive(false);
+            return;
+        }
+        if (mIsLoadedFromCache) (mRenderTarget, mIsLoadedFromCache) = (null, false);
+        if (cache?.FetchRenderTextures(livery) is { } shared) (mRenderTarget, mIsLoadedFromCache) = (shared, true);
+        else
+        {
+            var (width, height) = ((int)Math.Max(64, Node.Rect.Width), (int)Math.Max(32, Node.Rect.Height));
+            mRenderTarget ??= cache == null && Targets.HasRoom ? Targets.BindTarget(width, height, useAntiAliasing ? 2 : 1) : new RenderTexture(width, height, useAntiAliasing ? 2 : 1);
+            studio.RenderViewAngle(mView, livery, mRenderTarget, sheet: SmallSheet, number: number);
+            if (cache != null)
+            {
+                cache.Add(livery, mRenderTarget);
+                mIsLoadedFromCache = true;
+            }
+        }
+        picture.Sprite = mRenderTarget;
+        picture.Node.Rect.Fade = mWaited is > AtOnce and <= Timeout ? 0 : 1;
+        ShowFlat(false);
+    }
+
+    /// <summary>
+    /// Whether the image is in the window or not far outside. Rows hold dozens of
+    /// cars, and the others aren't drawn until the player scrolls towards them.
+    /// </summary>
+    private bool IsNear
+    {
+        get
+        {
+            const float ahead = 400;
+            Span<Vector2> corners = stackalloc Vector2[4];
+            Node.Rect.GetCorners(corners);
+            var (low, high) = (corners[0], corners[2]);
+            return high.X > -ahead && low.X < World.Current.Width + ahead && high.Y > -ahead && low.Y < World.Current.Height + ahead;
+        }
+    }
+
+    /// <summary>Shows a picture that was drawn before the race, because during a race the circuit stands where the studio is.</summary>
+    protected void ShowRacePicture(SideCamera.Angles angle)
+    {
+        flat.SetActive(false);
+        picture.Sprite = Studio?.RacePicture(angle, number);
+        picture.SetActive(picture.Sprite != null);
+    }
+
+    public void Release()
+    {
+        mLiveryData = null;
+        picture.Sprite = null;
+        picture.SetActive(false);
+        flat.SetActive(false);
+        ReleaseTarget();
+    }
+
+    private void ReleaseTarget()
+    {
+        if (!mIsLoadedFromCache && mRenderTarget is { } target && !Targets.ReleaseTarget(target)) target.Dispose();
+        (mRenderTarget, mIsLoadedFromCache) = (null, false);
+    }
+
+    protected override void OnActivate() => SetupPlayerCar();
+
+    protected override void OnFrame()
+    {
+        if (mRenderTarget != null && !mIsLoadedFromCache && mRenderTarget.Width < (int)Node.Rect.Width)
+        {
+            // The picture was drawn before the page had its final size, and is too small.
+            ReleaseTarget();
+            mIsWaiting = true;
+        }
+        if (picture.Node.Rect.Fade < 1) picture.Node.Rect.Fade = Math.Min(1, picture.Node.Rect.Fade + Clock.SmoothDelta * Coming);
+        if (mIsWaiting) Render();
+    }
+
+    protected override void OnRemove() => ReleaseTarget();
+}
+
+public sealed partial class Services
+{
+    /// <summary>Textures to draw cars into. Pages share them, because they mostly show the same few cars in the same few sizes.</summary>
+    internal RenderTexturePool CarPictures { get; } = new(24);
+}
+
+/// <summary>One picture per livery, for as long as the cache lives.</summary>
+public sealed class CarViewTextureCache
+{
+    private readonly Dictionary<int, RenderTexture> _pictures = [];
+
+    public RenderTexture? FetchRenderTextures(LiveryPropertiesEntry livery) => _pictures.GetValueOrDefault(livery.ID);
+    public void Add(LiveryPropertiesEntry livery, RenderTexture diffuse) => _pictures[livery.ID] = diffuse;
+
+    public void Clear()
+    {
+        foreach (var picture in _pictures.Values) picture.Dispose();
+        _pictures.Clear();
+    }
+}
+
+/// <summary>A livery as flat pictures and samples show it.</summary>
+public static class CarLooks
+{
+    public static LiveryLook Of(LiveryPropertiesEntry? livery)
+    {
+        var paint = CarRenderManager.instance.GetPaint(livery);
+        return new(paint.Primary, paint.Secondary, paint.Tertiary, Theme.Dark1);
+    }
+
+    /// <summary>The sponsor's name on a car: on the one that the player races, his own sponsor if he has one, otherwise an invented name.</summary>
+    public static string Sponsor(LiveryPropertiesEntry livery) =>
+        (Game.IsActive() && (livery.ID == GarageScreen.PlayerLivery || livery.ID == Game.instance.player.team.GetLiveryData()?.ID) ? CarRenderManager.SignedSponsor : null) ?? TrackSigns.Sponsor(livery.ID);
+
+    /// <summary>0 for open wheels, 1 for a closed touring car, 2 for a prototype.</summary>
+    public static int Shape(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetBody(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
+
+    public static string Kind(VehicleData vehicle) => vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch
+    {
+        "GT" => Texts.CarKindGT,
+        "Stock" => Texts.CarKindStock,
+        "Endurance" => Texts.CarKindEndurance,
+        "Electric" => Texts.CarKindElectric,
+        "Retro" => Texts.CarKindRetro,
+        "Concept" => Texts.CarKindConcept,
+        _ => Texts.CarKindGrandPrix,
+    };
+}

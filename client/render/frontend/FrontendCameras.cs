@@ -1,0 +1,249 @@
+using System.Numerics;
+
+/// <summary>Circles the car in the studio. It never quite stands still.</summary>
+public sealed class FrontendCamera : Component
+{
+    public enum State { Active, Inactive }
+
+    public float zoom = 6.9f, speed = 10, pitch = 40, startingPitch = 18, startingYaw = 110, minZoom = 5, maxZoom = 7, minPitch = 8, maxPitch = 75;
+    public float delayTimeAutoRotationStart;
+
+    /// <summary>How far a turn of the mouse wheel zooms: further for a factory, which is seen from further away than a car.</summary>
+    public float zoomSpeedModifier = 10;
+    public Vector3 targetOffset, rotateStartPosition;
+    public bool playerControlled, playerControlledPitchLock = true, allowDragWhenTouchingUI, swapStartingRotationDirection;
+
+    /// <summary>
+    /// Without input, the camera goes to and fro by <see cref="turnsWithin"/> degrees on both
+    /// sides of the direction <see cref="turnsBeside"/>; if the first is 0, it goes all round.
+    /// </summary>
+    public float turnsWithin, turnsBeside;
+
+    /// <summary>Whether the camera stands still, and turns <see cref="rotatingObjects"/> instead of itself.</summary>
+    public bool controlObjects;
+    public Node[] rotatingObjects = [], positionObjects = [];
+
+    private const float slowest = 6;
+    private float mFieldOfView, mYaw, mCurrentZoom, mRotationTimer;
+
+    /// <summary>Per second, because a drag in one long frame would otherwise send the camera flying.</summary>
+    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed;
+    private float mTurn, mTurnTime, mTurned;
+    private State mState;
+    private readonly List<(Node Node, Vector3 Position, Quaternion Rotation)> mStartPoses = [];
+
+    public float yaw => MathF.Abs(mYaw) < 1e-5f ? startingYaw : mYaw;
+    public void SetState(State inState) => mState = inState;
+
+    /// <summary>Turns the camera by so many degrees, slowly at both ends. A drag by the player stops it.</summary>
+    public void TurnBy(float degrees, float seconds) => (mTurn, mTurnTime, mTurned) = (degrees, seconds, 0);
+
+    /// <summary>How much of the turn by <see cref="TurnBy"/> is done, from 0 to 1.</summary>
+    public float turned => mTurned < mTurnTime ? mTurned / mTurnTime : 1;
+
+    protected override void OnCreate() => mFieldOfView = Get<Camera>()!.FieldOfView;
+
+    protected override void OnActivate()
+    {
+        (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed, mTurnTime) = (zoom, delayTimeAutoRotationStart, 0, 0, 0);
+        if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -slowest : slowest);
+        if (controlObjects)
+        {
+            mStartPoses.Clear();
+            foreach (var node in positionObjects.Concat(rotatingObjects)) mStartPoses.Add((node, node.Transform.Position, node.Transform.Rotation));
+        }
+        Place();
+    }
+
+    protected override void OnDeactivate()
+    {
+        mRotationTimer = 0;
+        if (!playerControlled) return;
+        foreach (var (node, position, rotation) in mStartPoses) (node.Transform.Position, node.Transform.Rotation) = (position, rotation);
+        mStartPoses.Clear();
+    }
+
+    protected override void OnFrame()
+    {
+        if (!playerControlled) return;
+        if (Input.Drag != default && (allowDragWhenTouchingUI || !Input.PointerOverUI))
+        {
+            if (!playerControlledPitchLock) mPitchSpeed = Input.Drag.Y * -0.1f * (720f / World.Current.Height) / Clock.Delta;
+            mTurnTime = 0;
+            mOrbitSpeed = Input.Drag.X * 5380 * 2 * (MathF.PI / (World.Current.Width * 180f)) / Clock.Delta;
+        }
+        mZoomSpeed -= Input.Pinch * zoomSpeedModifier * 0.005f;
+    }
+
+    protected override void OnLateFrame()
+    {
+        if (mState == State.Inactive) return;
+        var delta = Clock.SmoothDelta;
+        if (mRotationTimer > 0) mRotationTimer -= Clock.Delta;
+        else if (mTurned >= mTurnTime) mYaw += (playerControlled ? mOrbitSpeed : speed) * Clock.Delta;
+        if (mTurned < mTurnTime)
+        {
+            var before = Eased(mTurned / mTurnTime);
+            mTurned = Math.Min(mTurned + delta, mTurnTime);
+            mYaw += mTurn * (Eased(mTurned / mTurnTime) - before);
+        }
+        if (playerControlled)
+        {
+            pitch = Math.Clamp(pitch + mPitchSpeed * Clock.Delta, minPitch, maxPitch);
+            mCurrentZoom = Math.Clamp(mCurrentZoom + mZoomSpeed * delta, minZoom, maxZoom);
+        }
+        Place();
+
+        mOrbitSpeed *= 1 - 2 * delta;
+        if (MathF.Abs(mOrbitSpeed) < slowest) mOrbitSpeed = mOrbitSpeed < 0 ? -slowest : slowest;
+        var aside = MathF.IEEERemainder(mYaw - turnsBeside, 360);
+        if (turnsWithin > 0 && MathF.Abs(aside) > turnsWithin && MathF.Abs(mOrbitSpeed) <= slowest) mOrbitSpeed = aside > 0 ? -slowest : slowest;
+        mPitchSpeed *= 1 - 10 * delta;
+        mZoomSpeed *= 1 - 3 * delta;
+    }
+
+    private static float Eased(float t) => t * t * (3 - 2 * t);
+
+    /// <summary>
+    /// Puts the camera where it belongs. Call this after moving its target in
+    /// the middle of a frame, because the frame is drawn before the next update.
+    /// </summary>
+    public void Place()
+    {
+        if (controlObjects)
+        {
+            foreach (var node in positionObjects) node.Transform.Position = rotateStartPosition;
+            foreach (var node in rotatingObjects) node.Transform.Rotation = Angles.FromEuler(new(0, -mYaw, 0));
+        }
+        var direction = Vector3.Transform(Vector3.UnitZ, Angles.FromEuler(new(pitch, controlObjects ? 0 : mYaw, 0)));
+        Node.Transform.Position = targetOffset - direction * mCurrentZoom;
+        Node.Transform.LookAt(targetOffset);
+
+        var camera = Get<Camera>()!;
+        camera.FieldOfView = CameraBehaviour.FitToWindow(mFieldOfView, camera);
+        camera.Focus = targetOffset;
+    }
+}
+
+/// <summary>Frames a car from one of six sides so that it fills its picture.</summary>
+public sealed class SideCamera : Component
+{
+    public enum Angles { Topdown, RightSide, LeftSide, Front, RivalA, RivalB }
+
+    private (Vector3 Centre, Vector3 Size) mTargetSize;
+    private Angles mAngle;
+    private float mDefaultFOV = 26;
+
+    /// <summary>Framed from the start, when there is one.</summary>
+    public Node? presetTarget;
+
+    public Camera camera { get; private set; } = null!;
+
+    public void Setup()
+    {
+        camera = Get<Camera>()!;
+        mDefaultFOV = camera.FieldOfView;
+        if (presetTarget == null) return;
+        SetTarget(presetTarget, Angles.LeftSide);
+        RepositionCamera(CalculateDistance(mTargetSize, mAngle, camera.Aspect));
+    }
+
+    public void SetTarget((Vector3 Centre, Vector3 Size) inBounds, Angles inAngle) => (mTargetSize, mAngle) = (inBounds, inAngle);
+    public void SetTarget(Node inObject, Angles inAngle) => SetTarget(MeasureTarget(inObject), inAngle);
+
+    /// <summary>The box round everything that is drawn of a thing, without its shadow.</summary>
+    public static (Vector3 Centre, Vector3 Size) MeasureTarget(Node inObject)
+    {
+        var (min, max) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        foreach (var part in inObject.Below<MeshRenderer>(alsoInactive: false))
+        {
+            if (part.Mesh is not { } mesh || part.Node.Name.EndsWith("ShadowPlane", StringComparison.Ordinal)) continue;
+            var at = part.Node.Transform.Position;
+            (min, max) = (Vector3.Min(min, at + mesh.Min), Vector3.Max(max, at + mesh.Max));
+        }
+        return min.X > max.X ? default : ((min + max) / 2, max - min);
+    }
+
+    public float CalculateDistance((Vector3 Centre, Vector3 Size) inBounds, Angles inAngle, float inAspectRatio)
+    {
+        var tan = MathF.Tan(camera.FieldOfView * 0.5f * MathF.PI / 180);
+        return inAngle switch
+        {
+            Angles.RightSide or Angles.LeftSide => inBounds.Size.Z / inAspectRatio * 0.5f / tan + inBounds.Size.X * 0.5f,
+            Angles.Front => mTargetSize.Size.X / inAspectRatio * 0.5f / tan + mTargetSize.Size.Z * 0.5f,
+            Angles.Topdown => mTargetSize.Size.Z * 0.5f / tan + mTargetSize.Size.Y * 0.5f + 2,
+            _ => DistanceToSeeAll(inBounds.Size, DirectionTo(inAngle), tan, inAspectRatio),
+        };
+    }
+
+    /// <summary>
+    /// How far away a camera has to be to show all of a box, with some room for
+    /// the shadow round it. From a corner, height counts as much as length.
+    /// </summary>
+    private static float DistanceToSeeAll(Vector3 size, Vector3 direction, float tan, float aspect)
+    {
+        const float shadow = 1.06f;
+        var right = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, direction));
+        var up = Vector3.Cross(direction, right);
+        var distance = 0f;
+        for (var corner = 0; corner < 8; corner++)
+        {
+            var at = size * shadow / 2 * new Vector3((corner & 1) * 2 - 1, (corner & 2) - 1, (corner & 4) / 2 - 1);
+            var reach = Math.Max(MathF.Abs(Vector3.Dot(at, up)), MathF.Abs(Vector3.Dot(at, right)) / aspect);
+            distance = Math.Max(distance, reach / tan + Vector3.Dot(at, direction));
+        }
+        return distance;
+    }
+
+    private static Vector3 DirectionTo(Angles angle) => angle switch
+    {
+        Angles.Topdown => new Vector3(0, 1, -0.001f),
+        Angles.RightSide => Vector3.UnitX,
+        Angles.LeftSide => -Vector3.UnitX,
+        Angles.Front => Vector3.UnitZ,
+        Angles.RivalA => Vector3.Normalize(new(-0.62f, 0.24f, 0.78f)),
+        _ => Vector3.Normalize(new(0.62f, 0.24f, 0.78f)),
+    };
+
+    public void RepositionCamera(float inDistance)
+    {
+        var from = mTargetSize.Centre;
+        camera.FieldOfView = mDefaultFOV;
+        Node.Transform.Position = from + DirectionTo(mAngle) * inDistance;
+        Node.Transform.LookAt(from);
+        camera.Focus = from;
+    }
+}
+
+/// <summary>Goes from one pose to another as far as its progress says.</summary>
+public sealed class FrontendRailCamera : Component
+{
+    public Vector3 start, end, startRotation, endRotation;
+
+    /// <summary>From 0 to 1, set by whatever shows the scene.</summary>
+    public float progress;
+
+    protected override void OnActivate() => OnLateFrame();
+
+    protected override void OnLateFrame()
+    {
+        var t = Math.Clamp(progress, 0, 1);
+        Node.Transform.Position = Vector3.Lerp(start, end, t);
+        Node.Transform.Rotation = Quaternion.Slerp(Angles.FromEuler(startRotation), Angles.FromEuler(endRotation), t);
+    }
+}
+
+/// <summary>Circles its target at a constant speed, as if the target stood on a turntable.</summary>
+public sealed class CameraRotate : Component
+{
+    public Node target = null!;
+    public float RotationSpeed = 100;
+
+    protected override void OnFrame()
+    {
+        var rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, RotationSpeed * MathF.PI / 180 * Clock.Delta);
+        var centre = target.Transform.Position;
+        Node.Transform.Position = centre + Vector3.Transform(Node.Transform.Position - centre, rotation);
+        Node.Transform.Rotation = rotation * Node.Transform.Rotation;
+    }
+}

@@ -1,0 +1,388 @@
+using System.Numerics;
+using Career;
+using SkiaSharp;
+
+/// <summary>The studio: a car on a polished floor, seen live behind a screen or drawn into pictures.</summary>
+public sealed partial class FrontendCarDisplay : Component
+{
+    public enum DisplayMode { Scene, Target, Reveal }
+    public enum BackgroundType { Hidden, Default, Simple, Tutorial, ConceptCar }
+    public enum BackdropType { Unused, HQ, Arena, Forest, Night, Desert, City, Harbour, Count }
+
+    /// <summary>Pages that show the car from a place of their own: how far from the middle it stands, and from how far it is seen.</summary>
+    private static readonly (string Screen, Vector2 Place, float Zoom)[] ScreenViews =
+    [
+        ("HomeScreen", new(-.2f, .02f), 11),
+        ("GarageScreen", new(-.3f, .1f), 8.6f), ("LiveryScreen", new(0, .12f), 8.2f), ("LiveryStoreScreen", new(0, .12f), 8.2f), ("PlayerScreen", new(.42f, .24f), 11.5f),
+        ("PartDesignSelectionScreen", new(-.6f, .1f), 15.5f), ("EngineUpgradeScreen", new(-.6f, .1f), 15.5f),
+        ("TutorialChooseCarScreen", new(.06f, .02f), 7.2f), ("CreateLobbyScreen", new(-.42f, .06f), 9.4f),
+        ("ExhibitionRaceScreen", new(-.4f, .04f), 10.6f), ("SponsorsScreen", new(-.34f, .04f), 9.8f),
+        ("HireStaffScreen", new(-.3f, .14f), 9.8f), ("EventsSelectTeamScreen", new(-.32f, -.2f), 10.6f),
+        ("ChampionshipPromotionScreen", new(-.59f, 0), 14),
+    ];
+
+    public PodiumDisplay podiumDisplay = null!;
+
+    /// <summary>The studio itself; hidden while the podium is drawn.</summary>
+    public Node frontendDisplay = null!;
+    public FrontendCustomizedCar customizedCar = null!;
+    public Node screenCameraParent = null!;
+    public FrontendCamera sceneCamera = null!;
+    public SideCamera sideCamera = null!;
+    public SKColor backgroundMaskColor = SKColors.Transparent;
+    public int loadingScreenSize = 1024;
+    public MeshRenderer[] signs = [];
+    public Material[] signMaterials = [];
+
+    /// <summary>By <see cref="BackgroundType"/>; null for rooms.</summary>
+    public FrontendWeather?[] backgroundWeather = [];
+
+    private readonly Dictionary<string, FrontendCamera> mScreenCameras = [];
+    private FrontendCamera? mSelectedScreenCamera;
+    private MeshRenderer mFloor = null!;
+    private TeamGarage mGarage = null!;
+    private HomePlaces mPlaces = null!;
+    private BackdropType mBackdrop;
+    private BackgroundType mSelectedBackground = BackgroundType.Default;
+    private bool mIsSceneShown;
+    private RenderTexture? mLoadingScreenTexture;
+
+    /// <summary>The camera through which the car is shown live.</summary>
+    public Camera camera => mRailCamera.Node.ActiveSelf ? revealCamera : (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
+    public bool isLoadingScreenRendered => mLoadingScreenTexture != null;
+    public RenderTexture? GetLoadingScreenTexture() => mLoadingScreenTexture;
+
+    protected override void OnCreate()
+    {
+        frontendDisplay = new Node("FrontendDisplay", Node);
+        customizedCar = new Node("CustomizedCar", frontendDisplay).Add<FrontendCustomizedCar>();
+        mFloor = new Node("Floor", frontendDisplay).Add<MeshRenderer>();
+        var disc = new MeshBuilder();
+        disc.Disc(default, 14);
+        (mFloor.Mesh, mFloor.Material, mFloor.Mirrored, mFloor.CastsShadows) =
+            (disc.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
+        mGarage = new TeamGarage(frontendDisplay);
+        mPlaces = new HomePlaces(frontendDisplay);
+        backgroundWeather = [null, new Node("Weather", frontendDisplay).Add<FrontendWeather>()];
+        HangLamps();
+        podiumDisplay = new Node("Podium", Node, active: false).Add<PodiumDisplay>();
+
+        sceneCamera = LiveCamera("SceneCamera", Node, default, 8.6f);
+        LayRail();
+        screenCameraParent = new Node("ScreenCameras", Node);
+        foreach (var (screen, position, zoom) in ScreenViews) mScreenCameras[screen] = LiveCamera(screen, screenCameraParent, position, zoom);
+        sideCamera = StillCamera("SideCamera", 26).Node.Add<SideCamera>();
+        sideCamera.Setup();
+        podiumDisplay.Prepare(StillCamera("PodiumCamera", 34));
+    }
+
+    private static FrontendCamera LiveCamera(string name, Node parent, Vector2 position, float zoom)
+    {
+        var node = new Node(name, parent, active: false);
+        var camera = node.Add<Camera>();
+        (camera.FieldOfView, camera.Atmosphere, camera.Order, camera.Shift, camera.SmoothEdges) = (31, Atmosphere.Room, -10, position, (new(0, 0.76f, 0), new(1.2f, 0.73f, 3.1f)));
+        var orbit = node.Add<FrontendCamera>();
+        (orbit.playerControlled, orbit.zoom, orbit.minZoom, orbit.maxZoom) = (true, zoom, zoom - 1.6f, zoom + 2.4f);
+        (orbit.startingPitch, orbit.startingYaw, orbit.turnsBeside, orbit.targetOffset) = (8, 218, 218, new(0, 0.55f, 0));
+        return orbit;
+    }
+
+    /// <summary>A camera that only draws when asked, without a background. Pictures on cards need more light than the dark room has.</summary>
+    private Camera StillCamera(string name, float fieldOfView)
+    {
+        var still = new Node(name, Node).Add<Camera>();
+        (still.FieldOfView, still.Enabled, still.Clear, still.ClearColor, still.MirrorHeight) = (fieldOfView, false, CameraClear.Color, backgroundMaskColor, null);
+        still.Atmosphere = Atmosphere.Room with { Exposure = 0.88f, Zenith = Atmosphere.Room.Zenith * 2.1f, Horizon = Atmosphere.Room.Horizon * 2.1f, Ground = Atmosphere.Room.Ground * 2.1f };
+        return still;
+    }
+
+    /// <summary>Call once, when the studio has been loaded.</summary>
+    public void Setup()
+    {
+        if (CarRenderManager.instance.GetPlayerLiveryData() is not { } livery) return;
+        customizedCar.SetLivery(livery, true);
+        PrerenderLoadingScreen(livery);
+    }
+
+    // ---- Live ----
+
+    /// <param name="pixelRect">Where on the window the car is shown, as shares of it (x, y from below, width, height).</param>
+    public void ShowRealtime(BackgroundType background, bool setActiveScene, LiveryPropertiesEntry? livery, Vector4? pixelRect = null, bool isViewportRect = true)
+    {
+        mIsSceneShown = true;
+        RefreshCameraSettings();
+        SetMode(DisplayMode.Scene);
+        UpdateCameraRect(pixelRect, isViewportRect);
+        mBackdrop = BackdropType.Unused;
+        SetBackground(background);
+        if (livery == null) return;
+        mNextLivery = null;
+        customizedCar.SetLivery(livery, true);
+    }
+
+    public void ShowReveal(LiveryPropertiesEntry livery)
+    {
+        ShowRealtime(BackgroundType.Tutorial, true, livery);
+        SetMode(DisplayMode.Reveal);
+        Light();
+    }
+
+    public void HideRealtime()
+    {
+        EndMoments();
+        mIsSceneShown = false;
+        sceneCamera.Node.SetActive(false);
+        mSelectedScreenCamera?.Node.SetActive(false);
+        mSelectedScreenCamera = null;
+    }
+
+    public void SetMode(DisplayMode mode)
+    {
+        if (mode == DisplayMode.Target) return;
+        SelectScreenCamera(mode == DisplayMode.Reveal ? "" : UIManager.InstanceExists ? UIManager.instance.currentScreenName : "");
+        if (mode != DisplayMode.Reveal) return;
+        RevealFromDark();
+        RideIn();
+    }
+
+    /// <summary>Switches to the camera of a page; pages without one share the scene's.</summary>
+    private void SelectScreenCamera(string screen)
+    {
+        mSelectedScreenCamera?.Node.SetActive(false);
+        mSelectedScreenCamera = mScreenCameras.GetValueOrDefault(screen);
+        sceneCamera.Node.SetActive(mSelectedScreenCamera == null);
+        if (mSelectedScreenCamera is not { } selected) return;
+
+        // From the garage to the liveries and back the player keeps his view of the car.
+        var other = screen == "GarageScreen" ? "LiveryScreen" : screen == "LiveryScreen" ? "GarageScreen" : "";
+        if (mScreenCameras.TryGetValue(other, out var last)) (selected.startingPitch, selected.startingYaw) = (last.pitch == 40 ? last.startingPitch : last.pitch, last.yaw);
+        selected.Node.SetActive(true);
+    }
+
+    public void SetBackground(BackgroundType type)
+    {
+        mSelectedBackground = type;
+        ShowBackdrop();
+        mFloor.Node.SetActive(type is not (BackgroundType.Hidden or BackgroundType.Default));
+        camera.Clear = type == BackgroundType.Simple ? CameraClear.Color : CameraClear.Sky;
+        camera.ClearColor = SKColors.White;
+
+        // In the garage light comes from everywhere, so there are no shadows: the dark patch below the car
+        // sets it on the ground. The camera turns only a little, so that the gate stays in the picture.
+        var isHome = type == BackgroundType.Default;
+        camera.Shadows = !isHome;
+        if (camera.Get<FrontendCamera>() is { } orbit) orbit.turnsWithin = isHome ? 22 : 0;
+        if (mIsSceneShown) Light();
+    }
+
+    public void UpdateCameraRect(Vector4? rect, bool isViewportRect = true)
+    {
+        var (width, height) = ((float)World.Current.Width, (float)World.Current.Height);
+        camera.Viewport = rect is not { } r ? new(0, 0, 1, 1) : isViewportRect ? r : new(r.X / width, r.Y / height, r.Z / width, r.W / height);
+    }
+
+    /// <summary>Sets the rain, from 0 (clear) to 1 (pouring), if the background has a sky.</summary>
+    public void SetWeather(float value) => backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Setup(value);
+
+    /// <summary>The place in which the car is shown during a series: each series has a larger one than the one before.</summary>
+    public static BackdropType BackdropOf(int series) => (BackdropType)Math.Clamp(series + 1, (int)BackdropType.HQ, (int)BackdropType.Harbour);
+
+    /// <summary>Sets the <see cref="BackdropType"/> behind the car, until the next page shows it.</summary>
+    public void SetBackdrop(int index)
+    {
+        mBackdrop = (BackdropType)index;
+        ShowBackdrop();
+    }
+
+    private void ShowBackdrop()
+    {
+        var isHome = mIsSceneShown && mSelectedBackground == BackgroundType.Default;
+        mGarage.Node.SetActive(isHome);
+        if (!isHome)
+        {
+            mPlaces.Hide();
+            return;
+        }
+        var team = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber;
+        mGarage.SetOwner(Game.IsActive() ? Game.instance.player.teamName : "", team);
+        mPlaces.Show(place, team);
+    }
+
+    /// <summary>The place behind the car. If the page hasn't set one, it is that of the team's current series.</summary>
+    private BackdropType place => mBackdrop == BackdropType.Unused && Game.IsActiveAndComplete() ? BackdropOf(Game.instance.player.playerChampionshipData.currentSeriesID) : mBackdrop;
+
+    public void ToggleAllCameras(bool on) => camera.Node.SetActive(on && mIsSceneShown);
+
+    /// <summary>Lets the floor reflect the car, except at low quality: what is reflected has to be drawn twice.</summary>
+    public void RefreshCameraSettings()
+    {
+        float? floor = GraphicsQualitySettings.GetCurrentSetting() == QualityLevel.Low ? null : 0;
+        foreach (var view in mScreenCameras.Values.Append(sceneCamera)) view.Get<Camera>()!.MirrorHeight = floor;
+    }
+    public void RenderFrame() => camera.DrawNow();
+    public static void PreloadVehicles() => FrontendCustomizedCar.PreloadVehicles();
+    public bool CanEnableReflections() => mSelectedBackground == BackgroundType.Default;
+
+    protected override void OnFrame()
+    {
+        UpdateMoments();
+        UpdateLamps();
+        if (mIsSceneShown) Light();
+        var glow = customizedCar.paint?.Primary ?? SKColors.White;
+        Material.Globals.Set("_Glow", new Vector3(MathF.Pow(glow.Red / 255f, 2), MathF.Pow(glow.Green / 255f, 2), MathF.Pow(glow.Blue / 255f, 2)) * 0.9f);
+    }
+
+    /// <summary>
+    /// Gives the live camera its light. Also called when a page opens in the
+    /// middle of a frame, because that frame is drawn before the next update.
+    /// </summary>
+    private void Light()
+    {
+        var atmosphere = mSelectedBackground == BackgroundType.Default ? HomePlaces.LightOf(place) : Atmosphere.Room;
+        atmosphere = backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Over(atmosphere) ?? atmosphere;
+        camera.Atmosphere = atmosphere with { Exposure = atmosphere.Exposure * RoomLight() };
+    }
+
+    // ---- Signs ----
+
+    /// <summary>Hangs a picture on the walls of the player's garage; null takes it down.</summary>
+    /// <param name="spriteRect">The part that is shown, in pixels (x, y, width, height); all of it if null.</param>
+    public void ApplySignTextures(Texture? texture, Vector4? spriteRect = null)
+    {
+        if (signs.Length == 0 && texture != null) BuildSigns();
+        foreach (var sign in signs) sign.Node.SetActive(texture != null);
+        if (texture == null) return;
+        var part = spriteRect is { } r ? new Vector4(r.X / texture.Width, r.Y / texture.Height, r.Z / texture.Width, r.W / texture.Height) : new Vector4(0, 0, 1, 1);
+        foreach (var material in signMaterials)
+        {
+            material.Set("_MainTex", texture);
+            material.Set("_SpriteRect", part);
+        }
+    }
+
+    private Sprite? mSignSprite;
+    private Texture? mSignTexture;
+
+    /// <summary>Hangs a sprite of the interface on the walls of the player's garage, in the size of the signs; null takes it down.</summary>
+    public void ApplySignUITextures(Sprite? sprite)
+    {
+        const int size = 512, edge = 8;
+        if (sprite == null || sprite == mSignSprite)
+        {
+            ApplySignTextures(sprite == null ? null : mSignTexture);
+            return;
+        }
+        var before = mSignTexture;
+        mSignSprite = sprite;
+        mSignTexture = Texture.Paint(size, size, canvas => sprite.Draw(canvas, Shapes.At(edge, edge, size - 2 * edge, size - 2 * edge), SKColors.White), transparent: true);
+        ApplySignTextures(mSignTexture);
+        before?.Dispose();
+    }
+
+    private void BuildSigns()
+    {
+        var paint = new Material("Surface") { Blending = Blending.Alpha };
+        foreach (var keyword in new[] { "TEXTURED", "BLENDED", "LIT_FROM_INSIDE" }) paint.Keyword(keyword, true);
+        paint.Set("_Color", new Vector4(1, 1, 1, 1));
+        signMaterials = [paint];
+        signs = [.. TeamGarage.SignPlaces.Select(place =>
+        {
+            var (at, half, up) = (place.At, place.Right * .85f, Vector3.UnitY * .85f);
+            var board = new MeshBuilder();
+            board.Face(at - half + up, at + half + up, at + half - up, at - half - up);
+            var sign = new Node("Sign", mGarage.Node).Add<MeshRenderer>();
+            (sign.Mesh, sign.Material, sign.CastsShadows) = (board.Build("sign"), paint, false);
+            return sign;
+        })];
+    }
+
+    // ---- Pictures ----
+
+    private long mLastTurn = -2;
+
+    /// <summary>
+    /// Whether another picture of a car may be drawn in this frame. Some pages show thirty, and each
+    /// takes a while: so there is one per frame, or one in two frames while a car is shown live.
+    /// </summary>
+    public bool TakeTurn()
+    {
+        if (Clock.Frame < mLastTurn + (mIsSceneShown ? 2 : 1)) return false;
+        mLastTurn = Clock.Frame;
+        return true;
+    }
+
+    /// <summary>Draws one livery from an angle. Without a graphics card the picture stays empty.</summary>
+    public RenderTexture RenderViewAngle(SideCamera.Angles angle, LiveryPropertiesEntry livery, RenderTexture target, RenderTexture? shadowTarget = null,
+        Vector3[]? frontWheels = null, Vector3[]? backWheels = null, bool blurWheels = false, int sheet = FrontendCustomizedCar.LargeSheet, int number = 1,
+        bool driver = true)
+    {
+        var (background, active, shown) = (mSelectedBackground, Node.ActiveSelf, customizedCar.livery);
+        Node.SetActive(true);
+        SetBackground(BackgroundType.Hidden);
+        customizedCar.Sweep(null, 0, 0);
+        customizedCar.SetLivery(livery, false, sheet: sheet, number: number);
+        var camera = sideCamera.Get<Camera>()!;
+        sideCamera.SetTarget(customizedCar.carBounds, angle);
+        sideCamera.RepositionCamera(sideCamera.CalculateDistance(customizedCar.carBounds, angle, target.Width / target.Height));
+        camera.Target = target;
+        customizedCar.ToggleDriver(driver);
+        camera.DrawNow();
+        customizedCar.ToggleDriver(false);
+        for (var i = 0; i < 2; i++)
+        {
+            if (frontWheels != null) frontWheels[i] = camera.ToViewport(customizedCar.WheelPlace(i));
+            if (backWheels != null) backWheels[i] = camera.ToViewport(customizedCar.WheelPlace(i + 2));
+        }
+        camera.Target = null;
+        SetBackground(background);
+        Node.SetActive(active);
+        // A car that is shown live gets its own livery back.
+        if (mIsSceneShown && shown != null) customizedCar.SetLivery(shown, true);
+        ShowBand();
+        return target;
+    }
+
+    /// <summary>Draws one livery from its front corner, without a driver.</summary>
+    public void RenderThumbnail(RenderTexture target, RenderTexture? shadowTarget, LiveryPropertiesEntry livery) =>
+        RenderViewAngle(SideCamera.Angles.RivalA, livery, target, shadowTarget, driver: false);
+
+    private void PrerenderLoadingScreen(LiveryPropertiesEntry livery)
+    {
+        mLoadingScreenTexture ??= new RenderTexture(loadingScreenSize, loadingScreenSize);
+        RenderThumbnail(mLoadingScreenTexture, null, livery);
+    }
+
+    private readonly Dictionary<(SideCamera.Angles, int Number), RenderTexture> mRacePictures = [];
+
+    /// <summary>The picture of the player's first or second car that is shown during a race; null if none was drawn.</summary>
+    public RenderTexture? RacePicture(SideCamera.Angles angle, int number) => mRacePictures.GetValueOrDefault((angle, number));
+
+    /// <summary>Where the wheels are in the picture from the right, from 0 to 1: two in front, two at the back.</summary>
+    public Vector3[] raceFrontWheels { get; } = new Vector3[2];
+    public Vector3[] raceBackWheels { get; } = new Vector3[2];
+
+    /// <summary>Draws the player's cars for all pages of a race, before a circuit stands round the studio.</summary>
+    public void PrepareForRace(LiveryPropertiesEntry livery)
+    {
+        PrerenderLoadingScreen(livery);
+        foreach (var (angle, number, width, height) in new[] { (SideCamera.Angles.Topdown, 1, 64, 128), (SideCamera.Angles.RightSide, 1, 340, 112), (SideCamera.Angles.RightSide, 2, 340, 112) })
+        {
+            if (!mRacePictures.TryGetValue((angle, number), out var picture)) mRacePictures[(angle, number)] = picture = new RenderTexture(width, height, 2);
+            if (angle == SideCamera.Angles.RightSide) RenderViewAngle(angle, livery, picture, frontWheels: raceFrontWheels, backWheels: raceBackWheels,
+                sheet: number == 1 ? FrontendCustomizedCar.LargeSheet : FrontendCustomizedCar.PodiumSheet, number: number);
+            else RenderViewAngle(angle, livery, picture);
+        }
+        CarRenderManager.instance.CleanupTextureCache(null);
+    }
+
+    /// <summary>Three cars side by side, the winner in the middle and in front.</summary>
+    public void RenderPodium(RenderTexture target, LiveryPropertiesEntry? first, LiveryPropertiesEntry? second, LiveryPropertiesEntry? third)
+    {
+        var active = Node.ActiveSelf;
+        Node.SetActive(true);
+        frontendDisplay.SetActive(false);
+        podiumDisplay.Render(target, first, second, third);
+        frontendDisplay.SetActive(true);
+        Node.SetActive(active);
+    }
+}

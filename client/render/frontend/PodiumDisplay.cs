@@ -1,0 +1,61 @@
+using System.Numerics;
+using Career;
+using SkiaSharp;
+
+/// <summary>Three cars on the podium: the winner in the middle and in front, second at the left of the picture.</summary>
+public sealed class PodiumDisplay : Component
+{
+    private static readonly Vector3[] Places = [new(0, 0, 1.2f), new(3.4f, 0, -.4f), new(-3.4f, 0, -.4f)];
+
+    /// <summary>How many metres have to be in the picture from side to side, and how far away the camera is.</summary>
+    private const float Width = 10.6f, Distance = 14;
+
+    public FrontendCustomizedCar[] podiumCars = [];
+    public Camera renderCamera = null!;
+    public SKColor backgroundColor = SKColors.Transparent;
+
+    /// <summary>Further things that are shown together with the cars.</summary>
+    public Node[] planes = [];
+
+    public void Prepare(Camera inCamera)
+    {
+        renderCamera = inCamera;
+        renderCamera.Node.Transform.Position = new(0, 2.6f, Distance);
+        renderCamera.Node.Transform.LookAt(new(0, .3f, 0));
+    }
+
+    public void Open()
+    {
+        Node.SetActive(true);
+        GameUtility.SetActive(planes, true);
+    }
+
+    public void Close()
+    {
+        Node.SetActive(false);
+        GameUtility.SetActive(planes, false);
+    }
+
+    public void Render(RenderTexture target, LiveryPropertiesEntry? first, LiveryPropertiesEntry? second, LiveryPropertiesEntry? third)
+    {
+        Open();
+        if (podiumCars.Length == 0)
+            podiumCars = [.. Places.Select(position =>
+            {
+                var car = new Node("PodiumCar", Node).Add<FrontendCustomizedCar>();
+                car.Node.Transform.Position = position;
+                return car;
+            })];
+        LiveryPropertiesEntry?[] liveries = [first, second, third];
+        for (var i = 0; i < podiumCars.Length; i++)
+        {
+            podiumCars[i].Node.SetActive(liveries[i] != null);
+            if (liveries[i] is { } livery) podiumCars[i].SetLivery(livery, true, inUsePodiumOffset: true, sheet: FrontendCustomizedCar.PodiumSheet);
+        }
+        (renderCamera.Target, renderCamera.ClearColor) = (target, backgroundColor);
+        renderCamera.FieldOfView = 2 * MathF.Atan(Width / 2 / (target.Width / target.Height) / Distance) * 180 / MathF.PI;
+        renderCamera.DrawNow();
+        renderCamera.Target = null;
+        Close();
+    }
+}

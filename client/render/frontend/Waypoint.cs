@@ -1,0 +1,75 @@
+using System.Numerics;
+
+/// <summary>A place that vehicles drive to, and those to which they can go on from there.</summary>
+public sealed class Waypoint : Component
+{
+    public enum WaypointType { Halt, Random, RandomNoRepeat }
+    public enum DelayType { Fixed, Randomized }
+
+    public WaypointType destinationType = WaypointType.RandomNoRepeat;
+    public DelayType delay;
+
+    /// <summary>Seconds that a vehicle waits before it sets off for this place.</summary>
+    public float delayMin, delayMax;
+
+    /// <summary>Whether a vehicle that waits here turns slowly towards its next place; otherwise it turns at once.</summary>
+    public bool orientate;
+    public Waypoint[] connections = [];
+
+    /// <param name="origin">The place that the vehicle came from: not every kind of waypoint sends it back there.</param>
+    /// <returns>Null if the way ends here.</returns>
+    public Waypoint? GetNextPoint(Waypoint? origin) => destinationType switch
+    {
+        WaypointType.Random => Pick(connections),
+        WaypointType.RandomNoRepeat => Pick([.. connections.Where(point => point != origin)]),
+        _ => null,
+    };
+
+    private static Waypoint? Pick(Waypoint[] points) => points.Length == 0 ? null : points[RandomUtility.GetRandom(0, points.Length)];
+
+    public float GetDelayTime() => delay == DelayType.Fixed ? delayMax : float.Lerp(delayMin, delayMax, RandomUtility.GetRandom01());
+}
+
+/// <summary>Drives from one waypoint to the next for as long as there is one.</summary>
+public sealed class WaypointAgent : Component
+{
+    public Waypoint? originPoint;
+
+    /// <summary>Metres a second.</summary>
+    public float speed = 10;
+
+    private Waypoint? mDestinationPoint;
+    private double mStartTime, mDelayStartTime, mExpectedTime;
+    private Quaternion mStartRotation, mEndRotation;
+
+    protected override void OnActivate()
+    {
+        if (mDestinationPoint == null && originPoint is { } first) NextWaypoint(first);
+    }
+
+    public void NextWaypoint(Waypoint decisionWaypoint)
+    {
+        var next = decisionWaypoint.GetNextPoint(originPoint);
+        (originPoint, mDestinationPoint) = (decisionWaypoint, next);
+        if (next == null) return;
+        var offset = next.Node.Transform.Position - decisionWaypoint.Node.Transform.Position;
+        (mDelayStartTime, mStartTime) = (Clock.Time, Clock.Time + next.GetDelayTime());
+        mExpectedTime = Math.Max(.01, offset.Length() / speed);
+        (mStartRotation, mEndRotation) = (Node.Transform.Rotation, Angles.Look(offset));
+        if (!decisionWaypoint.orientate) Node.Transform.Rotation = mEndRotation;
+    }
+
+    protected override void OnFrame()
+    {
+        if (originPoint is not { } from || mDestinationPoint is not { } to) return;
+        if (Clock.Time <= mStartTime)
+        {
+            if (from.orientate) Node.Transform.Rotation = Quaternion.Slerp(mStartRotation, mEndRotation, (float)Math.Clamp((Clock.Time - mDelayStartTime) / Math.Max(.01, mStartTime - mDelayStartTime), 0, 1));
+            return;
+        }
+        var t = (float)Math.Clamp((Clock.Time - mStartTime) / mExpectedTime, 0, 1);
+        Node.Transform.Position = Vector3.Lerp(from.Node.Transform.Position, to.Node.Transform.Position, t);
+        Node.Transform.Rotation = mEndRotation;
+        if (t >= 1) NextWaypoint(to);
+    }
+}

@@ -1,0 +1,175 @@
+using SkiaSharp;
+
+/// <summary>An entry to a part of the game, 120 high.</summary>
+public sealed class Tile : UIElement
+{
+    private static readonly SKColor BottomColour = Theme.Dark2;
+
+    public Button button;
+    public Label name, text;
+    public Icon icon;
+    public Badge badge;
+
+    /// <summary>Room for a picture in place of the sign.</summary>
+    public Node picture;
+    private ButtonFace _face = null!;
+    private SKColor _colour;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(140, 120);
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Tile;
+        ui.ClickableBox(out button, tile =>
+        {
+            tile.Box(name: "Picture").Fill().As(out picture);
+            tile.Put<Graphic>("Fade", out var fade).AlongBottom(64);
+            fade.CatchesTouches = false;
+            fade.Painter = static (canvas, rect) =>
+            {
+                var middle = rect.Top + 32;
+                canvas.Fill(new SKRect(rect.Left, rect.Top, rect.Right, middle), Shapes.Down(new SKRect(0, rect.Top, 1, middle), BottomColour.Alpha(0), BottomColour));
+                canvas.Fill(new SKRect(rect.Left, middle, rect.Right, rect.Bottom - 6), BottomColour);
+                canvas.Fill(new SKRect(rect.Left, middle, rect.Right, rect.Bottom), BottomColour, Theme.PanelCorner);
+            };
+            tile.Icon(out icon, "", 44).At(14, 12, 44, 44);
+            tile.Name(out name).AlongBottom(22, 28, 14, 8);
+            tile.Small(out text).AlongBottom(18, 10, 14, 8).ShrinkToFit(10);
+        }).Fill();
+        // The name fades while the button is disabled.
+        _face = button.Node.Get<ButtonFace>()!;
+        _face.AddTinted(name, Theme.Bone);
+        ui.Badge(out badge).Right(-6, -8, 28, 28);
+    }
+
+    /// <summary>Half as high, with its sign beside the words: two of them take the place of one.</summary>
+    public void Flatten()
+    {
+        button.Node.Find("Fade")!.SetActive(false);
+        icon.Node.Rect.TopLeft(12, 14, 28, 28);
+        name.Node.Rect.AlongTop(22, 7, 52, 8);
+        text.Node.Rect.AlongTop(18, 30, 52, 8);
+    }
+
+    public void Setup(string iconName, SKColor colour, string title, string about, int count = 0)
+    {
+        icon.Name = iconName;
+        if (_colour != colour) _face.AddTinted(icon, _colour = colour);
+        name.SetLocalisedText(title);
+        text.SetLocalisedText(about);
+        badge.Count = count;
+    }
+}
+
+/// <summary>Something for sale, 224 by 270.</summary>
+public sealed class ShopCard : UIElement
+{
+    public PrizePicture picture;
+    public Label title, text, saving, price;
+    public Node savingObject;
+    public Button button;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(224, 270);
+        ui.Node.Add<SurfaceGraphic>();
+        ui.Put("Picture", out picture).Fill(0, 0, 0, 116);
+        ui.Plate(out saving).Fit(true, false).At(8, 10, 80, 24).As(out savingObject);
+        ui.Name(out title).AlongBottom(22, 82, 16, 12).ShrinkToFit(14);
+        ui.Small(out text).AlongBottom(18, 64, 16, 12);
+        ui.Pay(out button).AlongBottom(44, 12, 12, 12).Part(out price, "Price");
+    }
+
+    public void Setup(string name, string about, string cost, string? less = null)
+    {
+        title.SetLocalisedText(name);
+        text.SetLocalisedText(about);
+        price.SetLocalisedText(cost);
+        savingObject.SetActive(less != null);
+        saving.SetLocalisedText(less ?? "");
+    }
+}
+
+/// <summary>A kind of tyres to choose from the strip below the cars, 148 by 176: its wheel, its name, and how fast it is.</summary>
+public sealed class TyreCard : UIElement
+{
+    public Toggle toggle;
+    public TyreSign wheel;
+    public Label name, text, qualifying, water, recommended, warning;
+    public Segments speed;
+    private Node mIsQuicker = null!;
+    private ControlFace mFace = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(148, 176);
+        ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
+        {
+            card.Put("Wheel", out wheel).AlongTop(58, 8, 0, 0);
+            wheel.Wheel = true;
+            card.Icon("upgrade", 16, TextColour.Good).Right(8, 8, 16, 16).As(out mIsQuicker);
+            card.Text(out name, "", TextStyles.NameM, align: Align.Centre).AlongTop(22, 68, 4, 4);
+            card.Text(out text, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 90, 4, 4);
+            card.Text(out qualifying, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 108, 4, 4).ShrinkToFit(10);
+            card.Box(fast => fast.Segments(out speed, 7).Centre(84, 7)).AlongTop(7, 133);
+            card.Text(out water, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 126, 4, 4);
+            card.Text(out recommended, Texts.Recommended, TextStyles.NameS, TextColour.Good, Align.Centre).AlongTop(18, 148, 4, 4);
+            card.Text(out warning, Texts.WrongWeatherTyre, TextStyles.NameS, TextColour.Bad, Align.Centre).AlongTop(18, 148, 4, 4).ShrinkToFit(10);
+        }).Fill().Part(out mFace).With<StandsOut>();
+        speed.Groove = Theme.Bone3.Alpha(.3f);
+    }
+
+    /// <param name="fast">How many of the seven segments are filled; 0 for tyres that are made for water.</param>
+    public void Setup(int compound, string title, string about, string power, int fast, string wet)
+    {
+        wheel.Compound = compound;
+        name.SetLocalisedText(title);
+        (text.Text, qualifying.Text, speed.Filled, water.Text) = (about, power, fast, wet);
+        mFace.AddTinted(speed, Theme.Tyres[compound], Theme.OnBone);
+        speed.SetActive(fast > 0);
+    }
+
+    public void ShowBonus(bool isQuicker, bool lasts)
+    {
+        mIsQuicker.SetActive(isQuicker);
+        if (lasts) mFace.AddTinted(text, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
+        else mFace.AddTinted(text, Theme.Bone2, Theme.OnBone2);
+    }
+}
+
+/// <summary>On a choice: the chosen one stands 8 higher than the others.</summary>
+public sealed class StandsOut : Component
+{
+    private Control _control = null!;
+
+    protected override void OnCreate() => _control = Get<Control>()!;
+
+    protected override void OnLateFrame()
+    {
+        var up = new System.Numerics.Vector2(0, _control.VisualState.On * 8);
+        if (Node.Rect.Shift != up) Node.Rect.Shift = up;
+    }
+}
+
+/// <summary>Head and shoulders of a person, in front of a sun in the colour of the person's quality.</summary>
+public sealed class PersonLook : CachedGraphic
+{
+    public PortraitLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        if (Look.Head == 0) return;
+        canvas.SaveLayer();
+        canvas.Scale(box.Width / 200);
+        var colours = Theme.Quality(Quality);
+        var sun = Shapes.At(96 - 57, 80 - 57, 114, 114);
+        canvas.Fill(sun, Shapes.Down(sun, Theme.Mix(colours.Light, colours.Mid, .55f), Theme.Mix(colours.Light, colours.Mid, .2f)), 57);
+        PortraitArt.DrawInGarage(canvas, Look);
+
+        // Darkens the lower part of the person only, so that the name in front of it can be read.
+        var bottom = new SKRect(-20, 112, 220, 200);
+        using var dark = new SKPaint { Shader = Shapes.Down(bottom, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.92f)), BlendMode = SKBlendMode.SrcATop };
+        canvas.DrawRect(bottom, dark);
+        canvas.Restore();
+    }
+}

@@ -1,0 +1,229 @@
+using SkiaSharp;
+
+/// <summary>The places that are drawn behind the shop's bundles. Each kind of bundle has its own.</summary>
+public enum BundlePlace
+{
+    None, Storeroom, Vault, Paddock, Garage, Grid, Podium, CityAtNight, Seaside, Meadow, NightStint, Tunnel, Laurels, Straight, Corner, Storm,
+}
+
+/// <summary>The places behind bundles, from a few flat shapes in the last light.</summary>
+public static class BundleArt
+{
+    private static readonly (string Top, string Foot, string Glow)[] Light =
+    [
+        ("20223E", "292D48", "83D457"), ("1C2136", "3A3F58", "9FB4D8"), ("2A1830", "5A2A3C", "FF8F6B"), ("17283A", "2C5048", "A5E07C"), ("1B2742", "35507A", "8FC7FF"),
+        ("251C3E", "7A3A48", "FFC65E"), ("2E1B46", "8A3F5C", "FFD98A"), ("0E1B34", "17506A", "5EF0E0"), ("2B3566", "E08A5A", "FFD08A"), ("2C4A5A", "D8A860", "FFE7A8"),
+        ("0C1022", "27304E", "FFE39A"), ("2A1420", "8A2A2A", "FF7A45"), ("2A2440", "6A5030", "FFD873"), ("142A44", "2A6A9A", "9FE0FF"), ("1E2C3A", "4A6A4A", "D8F08A"), ("101118", "343848", "C8CEE0"),
+    ];
+
+    /// <summary>Spread evenly, but in no pattern that an eye would find.</summary>
+    private static (float X, float Y) Scattered(int i) => ((i * .7548777f) % 1, (i * .569840f) % 1);
+
+    public static void Draw(SKCanvas canvas, SKRect box, BundlePlace place)
+    {
+        var (top, bottom, glow) = (Theme.Hex(Light[(int)place].Top), Theme.Hex(Light[(int)place].Foot), Theme.Hex(Light[(int)place].Glow));
+        PictureArt.Ground(canvas, box, top, bottom, glow);
+        var (w, h, floor) = (box.Width, box.Height, box.Height * .7f);
+        var (dark, lit) = (Theme.Mix(top, Theme.Dark0, .35f), Theme.Mix(bottom, glow, .3f));
+        canvas.Save();
+        canvas.ClipRect(box);
+        canvas.Translate(box.Left, box.Top);
+        new Scene(canvas, w, h, floor, top, bottom, glow, dark, lit).Draw(place);
+        // All places have the same floor.
+        canvas.Fill(new SKRect(0, floor, w, h), Shapes.Down(new SKRect(0, floor, 1, h), Theme.Dark0.Alpha(.12f), Theme.Dark0.Alpha(.5f)));
+        canvas.Restore();
+    }
+
+    /// <summary>What stands on the floor, in the colours of its place.</summary>
+    private sealed class Scene(SKCanvas canvas, float w, float h, float floor, SKColor top, SKColor bottom, SKColor glow, SKColor dark, SKColor lit)
+    {
+        public void Draw(BundlePlace place)
+        {
+            switch (place)
+            {
+                case BundlePlace.Storeroom: Storeroom(); break;
+                case BundlePlace.Vault: Vault(); break;
+                case BundlePlace.Paddock: Paddock(); break;
+                case BundlePlace.Garage: Garage(); break;
+                case BundlePlace.Grid: Grid(); break;
+                case BundlePlace.Podium: Podium(); break;
+                case BundlePlace.CityAtNight: CityAtNight(); break;
+                case BundlePlace.Seaside: Seaside(); break;
+                case BundlePlace.Meadow: Meadow(); break;
+                case BundlePlace.NightStint: NightStint(); break;
+                case BundlePlace.Tunnel: Tunnel(); break;
+                case BundlePlace.Laurels: Laurels(); break;
+                case BundlePlace.Straight: Straight(); break;
+                case BundlePlace.Corner: Corner(); break;
+                case BundlePlace.Storm: Storm(); break;
+            }
+        }
+
+        private void Storeroom()
+        {
+            for (var shelf = 0; shelf < 3; shelf++)
+            {
+                var y = h * (.2f + shelf * .2f);
+                for (var i = 0; i < 12; i++)
+                {
+                    var (width, high) = (w * (.045f + i * 7 % 4 * .008f), h * (.07f + (i * 5 + shelf * 3) % 4 * .022f));
+                    canvas.Fill(Shapes.At(w * i / 12f + 4, y - high, width, high), Theme.Mix(dark, lit, (i + shelf) % 3 * .18f + .08f), 2);
+                }
+                canvas.Fill(Shapes.At(0, y, w, 3), lit.Alpha(.5f));
+            }
+        }
+
+        private void Vault()
+        {
+            for (var ring = 4; ring > 0; ring--) canvas.Disc(w / 2, h * .42f, h * .13f * ring, ring % 2 == 0 ? dark.Alpha(.55f) : lit.Alpha(.28f));
+            for (var i = 0; i < 12; i++)
+            {
+                var (sin, cos) = MathF.SinCos(i * MathF.PI / 6);
+                canvas.Disc(w / 2 + cos * h * .46f, h * .42f + sin * h * .46f, h * .02f, glow.Alpha(.6f));
+            }
+        }
+
+        private void Paddock()
+        {
+            for (var i = 0; i < 4; i++)
+            {
+                var x = w * (i * .28f - .06f);
+                Shape(dark.Alpha(.8f), x, floor, x, h * .42f, x + w * .12f, h * .24f, x + w * .24f, h * .42f, x + w * .24f, floor);
+                Shape(lit.Alpha(.5f), x + w * .12f, h * .24f, x + w * .24f, h * .42f, x + w * .24f, floor, x + w * .16f, floor);
+            }
+        }
+
+        private void Garage()
+        {
+            for (var i = 0; i < 3; i++)
+            {
+                var door = Shapes.At(w * (.04f + i * .33f), h * .18f, w * .27f, floor - h * .18f);
+                canvas.Fill(door, dark.Alpha(.8f), 3);
+                for (var slat = 1; slat < 4; slat++) canvas.Fill(Shapes.At(door.Left, door.Top + slat * h * .05f, door.Width, 1.5f), lit.Alpha(.5f));
+                canvas.Fill(Shapes.At(door.Left, h * .11f, door.Width, 4), glow.Alpha(.75f));
+            }
+        }
+
+        private void Grid()
+        {
+            canvas.Fill(Shapes.At(w * .16f, h * .1f, w * .68f, h * .16f), dark, 4);
+            for (var i = 0; i < 5; i++) canvas.Disc(w * (.24f + i * .13f), h * .18f, h * .05f, i < 4 ? Theme.Hex("FF4A3A") : Theme.Hex("5A2028"));
+            for (var i = 0; i < 4; i++) Shape(Theme.Bone.Alpha(.3f), w * (.1f + i * .24f), floor + 4, w * (.2f + i * .24f), floor + 4, w * (.17f + i * .27f - .03f), h, w * (.05f + i * .27f - .03f), h);
+        }
+
+        private void Podium()
+        {
+            SkyArt.Rays(canvas, new(0, 0, w, h), new(w / 2, floor), glow.Alpha(.13f), 18);
+            for (var i = 0; i < 44; i++)
+            {
+                canvas.Save();
+                canvas.Translate(Scattered(i).X * w, Scattered(i).Y * floor);
+                canvas.RotateDegrees(i * 37);
+                canvas.Fill(Shapes.At(-3, -1.5f, 6, 3), Theme.Hex(new[] { "FFC65E", "FF7A45", "F6EFE3", "7FE0D2" }[i % 4]).Alpha(.75f));
+                canvas.Restore();
+            }
+        }
+
+        private void CityAtNight()
+        {
+            for (var i = 0; i < 13; i++)
+            {
+                var (x, high) = (w * i / 13f, h * (.2f + i * 7 % 5 * .075f));
+                canvas.Fill(Shapes.At(x, floor - high, w / 13f - 2, high), dark.Alpha(.85f));
+                for (var k = 0; k < 5; k++)
+                    if ((i * 3 + k * 5) % 4 == 0) canvas.Fill(Shapes.At(x + 4 + k % 2 * 6, floor - high + 6 + k * 9, 3, 4), glow.Alpha(.75f));
+            }
+            canvas.Fill(Shapes.At(0, floor, w, 2), glow.Alpha(.9f));
+        }
+
+        private void Seaside()
+        {
+            canvas.Disc(w * .68f, h * .42f, h * .15f, glow.Alpha(.9f));
+            canvas.Fill(Shapes.At(0, h * .5f, w, floor - h * .5f), Theme.Mix(top, bottom, .35f));
+            for (var i = 0; i < 7; i++) canvas.Fill(Shapes.At(w * (.6f - i % 3 * .05f), h * .53f + i * h * .025f, w * (.16f + i % 3 * .1f), 1.6f), glow.Alpha(.6f));
+            Shape(dark, 0, h * .34f, w * .14f, h * .37f, w * .3f, h * .5f, w * .36f, floor, 0, floor);
+        }
+
+        private void Meadow()
+        {
+            canvas.Disc(w * .25f, h * .26f, h * .11f, glow);
+            Shape(Theme.Mix(bottom, top, .55f), 0, h * .5f, w * .3f, h * .36f, w * .62f, h * .52f, w, h * .4f, w, floor, 0, floor);
+            for (var i = 0; i < 9; i++)
+            {
+                var (x, y) = (w * (.05f + i * .115f), floor - 2);
+                Shape(dark, x, y, x + h * .035f, y - h * (.14f + i % 3 * .05f), x + h * .07f, y);
+            }
+        }
+
+        private void NightStint()
+        {
+            for (var i = 0; i < 30; i++) canvas.Disc(Scattered(i).X * w, Scattered(i).Y * h * .5f, .6f + i % 3 * .4f, Theme.Bone.Alpha(.7f));
+            for (var pole = 0; pole < 4; pole++)
+            {
+                canvas.Fill(Shapes.At(w * (.12f + pole * .25f), h * .32f, 2, floor - h * .32f), dark);
+                canvas.Disc(w * (.12f + pole * .25f) + 1, h * .32f, h * .02f, glow);
+            }
+        }
+
+        private void Tunnel()
+        {
+            for (var i = 0; i < 7; i++)
+            {
+                var inset = MathF.Pow(.74f, i);
+                canvas.Outline(Shapes.At(w / 2 - w * .56f * inset, floor - h * .66f * inset, w * 1.12f * inset, h * inset), i % 2 == 0 ? glow.Alpha(.55f) : dark, 5 * inset + 1, h * .2f * inset);
+            }
+        }
+
+        private void Laurels()
+        {
+            SkyArt.Rays(canvas, new(0, 0, w, h), new(w / 2, h * .45f), glow.Alpha(.1f), 24);
+            // Open at the top, where the offer's name and its clock stand.
+            for (var i = 0; i < 6; i++)
+                foreach (var side in new[] { -1, 1 })
+                {
+                    var angle = MathF.PI / 2 + side * (.35f + i * .27f);
+                    canvas.Save();
+                    canvas.Translate(w / 2 + MathF.Cos(angle) * h * .43f, h * .42f + MathF.Sin(angle) * h * .38f);
+                    canvas.RotateRadians(angle + side * .9f);
+                    using (var leaf = new SKPaint { Color = glow.Alpha(.6f), IsAntialias = true }) canvas.DrawOval(0, 0, h * .055f, h * .02f, leaf);
+                    canvas.Restore();
+                }
+        }
+
+        private void Straight()
+        {
+            for (var i = 0; i < 16; i++)
+            {
+                var y = h * (.08f + i * .055f);
+                canvas.Fill(Shapes.At(w * (i * 29 % 60 / 100f - .1f), y, w * (.25f + i * 13 % 5 * .1f), 1.5f + i % 3), glow.Alpha(.14f + i % 4 * .09f), 2);
+            }
+        }
+
+        private void Corner()
+        {
+            for (var i = 0; i < 14; i++)
+            {
+                var (from, to) = (-2.7f + i * .17f, -2.7f + (i + 1) * .17f);
+                var (near, far) = (w * .5f, w * .56f);
+                Shape(i % 2 == 0 ? Theme.Hex("D8453A").Alpha(.85f) : Theme.Bone.Alpha(.8f), w * .55f + MathF.Cos(from) * near, h * 1.15f + MathF.Sin(from) * near, w * .55f + MathF.Cos(from) * far, h * 1.15f + MathF.Sin(from) * far,
+                    w * .55f + MathF.Cos(to) * far, h * 1.15f + MathF.Sin(to) * far, w * .55f + MathF.Cos(to) * near, h * 1.15f + MathF.Sin(to) * near);
+            }
+        }
+
+        private void Storm()
+        {
+            for (var feather = 0; feather < 7; feather++)
+                foreach (var side in new[] { -1, 1 })
+                {
+                    var (x, y) = (w / 2 + side * w * .06f, h * (.62f - feather * .012f));
+                    Shape(Theme.Mix(dark, lit, feather % 2 == 0 ? .05f : .6f), x, y, x + side * w * (.46f - feather * .045f), h * (.08f + feather * .07f), x + side * w * (.34f - feather * .04f), h * (.3f + feather * .06f));
+                }
+        }
+
+        private void Shape(SKColor colour, params float[] points)
+        {
+            using var shape = Shapes.Polygon([.. points.Chunk(2).Select(point => (point[0], point[1], 0f))]);
+            canvas.Fill(shape, colour);
+        }
+    }
+}

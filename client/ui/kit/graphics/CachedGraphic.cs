@@ -1,0 +1,92 @@
+using SkiaSharp;
+
+/// <summary>
+/// A picture that seldom changes and takes many strokes: a face, a flag, a sky. Other cores paint it once at the size at
+/// which it stands on the screen, and it is shown from memory after that. Call <see cref="Invalidate"/> when it looks different.
+/// </summary>
+public abstract class CachedGraphic : Graphic
+{
+    private static readonly SKSamplingOptions Smooth = new(SKFilterMode.Linear, SKMipmapMode.None);
+
+    private Task<SKImage>? _image;
+    private float _paintedScale, _requestedScale;
+    private SKSize _paintedSize;
+
+    protected CachedGraphic() => CatchesTouches = false;
+
+    protected abstract void Paint(SKCanvas canvas, SKRect box);
+
+    /// <summary>How far the picture reaches beyond its rectangle.</summary>
+    protected virtual float Reach => 0;
+
+    protected void Invalidate()
+    {
+        Release();
+        Repaint();
+    }
+
+    protected override void Prepare(SKSize size, float scale)
+    {
+        if (size.Width >= 1 && size.Height >= 1 && (_image == null || _paintedSize != size)) Render(size, scale);
+    }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        if (rect.Width < 1 || rect.Height < 1) return;
+        var matrix = canvas.TotalMatrix;
+        var scale = MathF.Sqrt(matrix.ScaleX * matrix.ScaleX + matrix.SkewY * matrix.SkewY);
+
+        // While something grows or shrinks the old picture is stretched; it is painted anew when the size has settled.
+        var settled = scale == _requestedScale;
+        _requestedScale = scale;
+        if (_image == null || _paintedSize != rect.Size || (scale != _paintedScale && settled)) Render(rect.Size, scale);
+        else if (scale != _paintedScale) Repaint();
+
+        var (image, reach) = (_image!.GetAwaiter().GetResult(), Reach);
+        var bounds = new SKRect(-reach, -reach, -reach + image.Width / _paintedScale, -reach + image.Height / _paintedScale);
+        using var paint = new SKPaint { Color = SKColors.White.WithAlpha(Color.Alpha) };
+        if (scale == _paintedScale && matrix is { SkewX: 0, SkewY: 0 })
+        {
+            // Pixel on pixel, so that it stays as sharp as what is drawn directly.
+            canvas.Save();
+            canvas.ResetMatrix();
+            canvas.DrawImage(image, MathF.Round(matrix.TransX + bounds.Left * scale), MathF.Round(matrix.TransY + bounds.Top * scale), SKSamplingOptions.Default, paint);
+            canvas.Restore();
+        }
+        else canvas.DrawImage(image, bounds, Smooth, paint);
+    }
+
+    private void Render(SKSize size, float scale)
+    {
+        Release();
+        _paintedScale = scale;
+        _paintedSize = size;
+        var reach = Reach;
+        var info = new SKImageInfo((int)MathF.Ceiling((size.Width + reach * 2) * scale), (int)MathF.Ceiling((size.Height + reach * 2) * scale),
+            SKColorType.Rgba8888, SKAlphaType.Premul);
+        using var recorder = new SKPictureRecorder();
+        var canvas = recorder.BeginRecording(info.Rect);
+        canvas.Scale(scale);
+        canvas.Translate(reach, reach);
+        Paint(canvas, new SKRect(0, 0, size.Width, size.Height));
+        var strokes = recorder.EndRecording();
+        _image = BackgroundWork.Start(() =>
+        {
+            using (strokes)
+            {
+                using var surface = SKSurface.Create(info);
+                surface.Canvas.DrawPicture(strokes);
+                return surface.Snapshot();
+            }
+        }, first: true);
+    }
+
+    private void Release()
+    {
+        if (_image is { IsCompletedSuccessfully: true } painted) painted.GetAwaiter().GetResult().Dispose();
+        _image = null;
+    }
+
+    protected override void OnDeactivate() => Release();
+    protected override void OnRemove() => Release();
+}

@@ -1,0 +1,182 @@
+using SkiaSharp;
+
+/// <summary>One of the interface's icons, in one colour.</summary>
+public sealed class Icon : Graphic, IMeasured
+{
+    public Icon()
+    {
+        CatchesTouches = false;
+        Color = Theme.Bone;
+    }
+
+    public string Name { get; set { if (field != value) { field = value; Repaint(); } } } = "";
+    public float Size { get; set; } = 20;
+
+    float IMeasured.PreferredWidth => Size;
+    float IMeasured.PreferredHeight(float width) => Size;
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        if (Name.Length == 0) return;
+        var size = Math.Min(Size, Math.Min(rect.Width, rect.Height));
+        IconArt.Draw(canvas, Name, Shapes.At(rect.MidX - size / 2, rect.MidY - size / 2, size, size), Color);
+    }
+}
+
+/// <summary>A leaning box behind a word: a position, a car's number, a saving.</summary>
+public sealed class PlateGraphic : Graphic
+{
+    public PlateGraphic()
+    {
+        CatchesTouches = false;
+        Color = Theme.Bone;
+    }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        using var plate = Shapes.LeanBox(rect);
+        canvas.Fill(plate, Color);
+    }
+}
+
+/// <summary>A championship's class as a plate in its colour, A to I.</summary>
+public sealed class ClassBadge : Graphic
+{
+    public ClassBadge() => CatchesTouches = false;
+
+    /// <summary>0 is A, the top class.</summary>
+    public int Class { get; set { if (field != value) { field = value; Repaint(); } } }
+
+    /// <summary>Shows from which class on something is open, or hides the badge if a whole tier opens it.</summary>
+    public void Show(int place)
+    {
+        Node.SetActive(place < (int)Career.ChampionshipData.ChampionshipClass.Count);
+        Class = place;
+    }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        var step = Math.Clamp(Class, 0, 8);
+        var shift = rect.Height * Theme.Lean / 2;
+        using var plate = Shapes.LeanBox(rect.Inset(shift, 0));
+        canvas.Fill(plate, Theme.Classes[step]);
+        Lettering.Centre(canvas, ((char)('A' + step)).ToString(), rect.MidX, rect.MidY, 800, rect.Height * (rect.Height > 36 ? .86f : .74f), Theme.OnBone);
+    }
+}
+
+/// <summary>A count at the corner of a tile, or an amber dot when something waits to be collected.</summary>
+public sealed class Badge : Graphic
+{
+    public Badge() => CatchesTouches = false;
+
+    public int Count { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool Waiting { get; set { if (field != value) { field = value; Repaint(); } } }
+
+    /// <summary>Whether the badge is on a tab, where its disc is amber.</summary>
+    public bool OnTab { get; set; }
+
+    /// <summary>Whether a count of 0 is shown, too.</summary>
+    public bool CountsNone { get; set; }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        if (Waiting && Count == 0)
+        {
+            canvas.Disc(rect.MidX, rect.MidY, 8, Theme.Dark0);
+            canvas.Disc(rect.MidX, rect.MidY, 6, Theme.Amber);
+            return;
+        }
+        if (Count <= 0 && !CountsNone) return;
+        var radius = OnTab ? 10 : 12;
+        canvas.Disc(rect.MidX, rect.MidY, radius, OnTab ? Theme.Amber : Theme.Bone);
+        Lettering.Centre(canvas, Count > 99 ? "99" : Count.ToString(), rect.MidX, rect.MidY, 800, OnTab ? 14 : 16, OnTab ? Theme.OnAmber : Theme.OnBone);
+    }
+}
+
+/// <summary>A tyre's compound and how much of it is left.</summary>
+public sealed class TyreSign : Graphic
+{
+    public TyreSign() => CatchesTouches = false;
+
+    public int Compound { get; set { if (field != value) { field = value; Repaint(); } } }
+    public float Left { get; set { if (MathF.Abs(field - value) >= 1 / 360f || value is 0 or 1) { field = value; Repaint(); } } } = 1;
+
+    /// <summary>For narrow rows.</summary>
+    public bool Small { get; set; }
+    public bool Wheel { get; set; }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        if (Compound is < 0 or > 9) return;
+        if (Wheel) TyreArt.DrawWheel(canvas, Compound, rect);
+        else TyreArt.Draw(canvas, Compound, rect, Left, Small);
+    }
+}
+
+/// <summary>A country's flag by the country's name.</summary>
+public sealed class FlagSign : CachedGraphic, IMeasured
+{
+    public string Country { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
+
+    float IMeasured.PreferredWidth => 30;
+    float IMeasured.PreferredHeight(float width) => 21;
+
+    protected override float Reach => 1;
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        if (Country.Length == 0) return;
+        var width = Math.Min(box.Width, box.Height * 30 / 21);
+        FlagArt.Draw(canvas, Country, Shapes.At(box.MidX - width / 2, box.MidY - width * .35f, width, width * .7f));
+    }
+}
+
+public sealed class LogoSign : CachedGraphic
+{
+    public LogoLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
+
+    protected override float Reach => 2;
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        if (!string.IsNullOrEmpty(Look.Field)) LogoArt.Draw(canvas, Look, box);
+    }
+}
+
+public enum Crop { Square, Bust, Whole }
+
+/// <summary>A drawn person: the head in a square, or head and shoulders standing on the lower edge, as wide as there is room or whole.</summary>
+public sealed class Portrait : CachedGraphic
+{
+    public PortraitLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public Crop Crop { get; set { field = value; Invalidate(); } }
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        if (Look.Head == 0) return;
+        if (Crop == Crop.Square)
+        {
+            PortraitArt.DrawHead(canvas, Look, box);
+            return;
+        }
+        var scale = (Crop == Crop.Whole ? Math.Min(box.Width, box.Height) : box.Width) / 200;
+        canvas.Translate(box.MidX - 100 * scale, box.Height - 200 * scale);
+        canvas.Scale(scale);
+        PortraitArt.Draw(canvas, Look);
+    }
+}
+
+/// <summary>A circuit as one line.</summary>
+public sealed class CircuitSign : CachedGraphic
+{
+    public OutlineArt.Outline? Outline { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public bool Next { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public bool Locked { get; set { if (field != value) { field = value; Invalidate(); } } }
+
+    protected override float Reach => 12;
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        if (Outline != null) OutlineArt.Draw(canvas, Outline, box, Next, Locked);
+    }
+}

@@ -1,0 +1,76 @@
+using System.Reflection;
+using Backend;
+using Career;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>Sends any request in any order, as a changed game could. The server must grant or refuse each one.</summary>
+public class RandomRequestTests
+{
+    [Theory]
+    [InlineData(1)]
+    [InlineData(6)]
+    public void No_wish_breaks_the_server_or_the_team(int series)
+    {
+        using var career = new TestCareer();
+        career.ChangeRecord(call =>
+        {
+            var championship = call.Content.Series(series)!.Championships[0];
+            (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.ChampInterview) = (series, championship, championship);
+            call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 100_000;
+            for (var i = 0; i < 9; i++) call.Materials.DevItems[i] = 1000;
+            call.GiveOpenCards();
+            foreach (var driver in NewAccount.Drivers) call.Driver(driver).State.XP = 5000;
+        });
+        var random = new Dice("wishes", series);
+        string[] words = ["DC18", "DC40", "DC25", "MC4", "MC20", "EC0", "EC0", career.Login.PlayerId, ComputerTeams.Id(series, 1), "money_0_small", "1", "x", "", "[]",
+            .. career.SendRequest(new GetInventoryRequest()).Inventory.Take(7).Select(item => item.ItemInstanceId)];
+        var functions = FunctionTable.All.Values.Where(function => function.Name != FunctionCall.Of(server => server.ResetProgress()).Function).ToArray();
+
+        var faults = new Dictionary<string, string>();
+        for (var wish = 0; wish < 2000; wish++)
+        {
+            var function = functions[random.Next(functions.Length)];
+            var argument = function.Request == null ? "{}" : Json.Write(Invent(function.Request, 0)!);
+            FunctionReply? reply = null;
+            BackendError? failure = null;
+            career.Backend.Send(new ExecuteFunctionRequest(function.Name, argument), answer => reply = answer, error => failure = error);
+            career.Backend.Update();
+            // Some errors are refusals, too: of malformed arguments, unknown players and invalid names.
+            if (reply?.Error is { Error: not "BadArgument" } || failure is { Code: not (BackendErrorCode.AccountNotFound or BackendErrorCode.InvalidName) })
+                faults.TryAdd(function.Name, $"{function.Name} {argument}\n{failure}{career.Log[^1]}");
+            career.Log.Clear();
+            if (wish % 50 == 0) career.Clock.Move(TimeSpan.FromMinutes(random.Next(600)));
+        }
+
+        Assert.True(faults.Count == 0, string.Join("\n\n", faults.Values));
+        Assert.All(career.Balances.Values, balance => Assert.InRange(balance, 0, int.MaxValue));
+        career.Restart();
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
+        Assert.Single(career.Call(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = career.Login.PlayerId }] })));
+
+        object? Invent(Type type, int depth)
+        {
+            if (Nullable.GetUnderlyingType(type) is { } inner) return random.Chance(30) ? null : Invent(inner, depth);
+            if (!type.IsValueType && depth > 0 && random.Chance(4)) return null;
+            if (type == typeof(string)) return random.Pick(words);
+            if (type == typeof(bool)) return random.Chance(50);
+            if (type.IsEnum) return Enum.ToObject(type, random.Next(8));
+            if (type.IsPrimitive)
+                return random.Chance(8) ? type.GetField(random.Pick(["MinValue", "MaxValue"]))!.GetValue(null)
+                    : Convert.ChangeType(random.Chance(8) && type != typeof(byte) ? -1 : random.Next(random.Chance(70) ? 4 : 70), type);
+            if (type.IsArray || type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>))
+            {
+                var element = type.GetElementType() ?? type.GetGenericArguments()[0];
+                var items = Array.CreateInstance(element, random.Pick([0, 1, 2, 2, 6, 9]));
+                for (var i = 0; i < items.Length; i++) items.SetValue(Invent(element, depth + 1), i);
+                return type.IsArray ? items : Activator.CreateInstance(type, items);
+            }
+            if (depth > 3 || type.GetConstructor([]) == null) return null;
+            var made = Activator.CreateInstance(type)!;
+            foreach (var field in type.GetFields(BindingFlags.Public | BindingFlags.Instance)) field.SetValue(made, Invent(field.FieldType, depth + 1));
+            return made;
+        }
+    }
+}

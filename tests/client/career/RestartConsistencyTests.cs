@@ -1,0 +1,267 @@
+using System.Collections;
+using System.Reflection;
+using Backend;
+using Career;
+using Engine;
+using GameModes = VLTShared.GameModes;
+
+namespace Tests.CareerPages;
+
+/// <summary>The game keeps copies of what the backend has. Whatever the player does, the next start must know the same as the running game.</summary>
+public class RestartConsistencyTests
+{
+    private static Game Game => Game.instance;
+    private static UIManager UI => UIManager.instance;
+    private static bool IsHome => UI is { isChangingScreen: false, currentScreen: HomeScreen };
+
+    [Theory]
+    [InlineData(4)]
+    [InlineData(7)]
+    public void Whatever_is_done_the_next_start_changes_nothing(int tier)
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        Change(call =>
+        {
+            NewAccount.Season(call, tier - 1);
+            (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 9_000);
+            Array.Fill(call.Materials.DevItems, 900);
+            // The round's last sponsor has paid.
+            (call.Sponsor.state, call.Sponsor.tier) = (SponsorState.Locked, 1);
+        });
+        run.MoveClock(RaceRun.UntilEvent(eventData => eventData.hasTeamSelect));
+        run.Restart();
+        var (found, before) = (new List<string>(), new List<string>());
+
+        run.CareerRace();
+        run.ToPodium();
+        run.ContinueUntil(() => IsHome);
+        After("a race");
+
+        if (tier < 7)
+        {
+            run.Press(Sponsor().signBtn);
+            run.Press(UI.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()!.options[0].signBtn);
+            After("a sponsor's signature");
+
+            run.MoveClock();
+            run.CareerRace();
+            run.RunUntil(Game.sessionManager.CanPlayerForfeitRace);
+            UI.currentScreen!.Node.Below<SessionHUDOptionsMenu>(alsoInactive: true).Single().confirmForfeitButton.Click();
+            run.ContinueUntil(() => IsHome);
+            After("a race that was given up");
+
+            // The computer drives on. The player looks at the result only after he has got another reward.
+            run.MoveClock();
+            run.CareerRace();
+            run.RunUntil(() => RaceRun.View.Lap == 1);
+            run.Close();
+            var result = run.Notice();
+            Game.dailyLoginManager.Claim(_ => { });
+            result.OnContinueButton();
+            run.ContinueUntil(() => IsHome);
+            After("a race that ended without the player");
+
+            run.MoveClock();
+            run.Press(Sponsor().collectBtn);
+            After("a sponsor's money");
+
+            var progress = Game.player.playerChampionshipData;
+            var championship = progress.currentChampionship!;
+            Change(call => call.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion);
+            progress.data!.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion;
+            run.MoveClock();
+            run.CareerRace();
+            run.ToPodium();
+            run.ContinueUntil(() => UI.currentScreen is ChampionshipPromotionScreen);
+            After("a promotion");
+            progress.JoinChampionship(Game.seriesManager.GetChampionship(championship.ID + 1), null);
+            After("a new class");
+        }
+        else
+        {
+            var (team, parts, drivers) = (Game.player.team, Game.partsManager, new List<DriverInventoryItem>());
+            Game.inventoryManager.GetAllValidUnhiredDrivers(drivers);
+            var candidate = drivers.MinBy(card => card.GetOverallStat())!;
+            var research = Game.titleDataManager.career.Projects.Projects.First(project => Game.headquarters.projects.GetState(project) == Project.State.Idle);
+            Log.Received += line =>
+            {
+                if (line.Text.Contains(" refused: ")) found.Add(line.Text);
+            };
+            foreach (var (step, act) in new (string, Action)[]
+            {
+                ("a better department", () => parts.LevelUpPart(PartType.Brakes, 1)),
+                ("an order for a part", () => parts.BuildPart(PartType.Brakes)),
+                ("an hour", () => run.MoveClock(TimeSpan.FromHours(1))),
+                ("a new part", () => parts.FitNewPart(parts.GetBuildingPart(PartType.Brakes)!.Part, 0, false)),
+                ("experience", () => DriverXP.PurchaseDriverXP(0, null)),
+                ("training", () => UpgradeCard.Upgrade(team.driver1!, [6, 0, 0, 0, 0, 0])),
+                ("other skills", () => UpgradeCard.RespecDriver(team.driver1!, [0, 6, 0, 0, 0, 0], null)),
+                ("talks", () => DriverContracts.ResetDriverContract(candidate, null)),
+                ("a new driver", () => DriverContracts.OfferDriverContract(candidate, 1, 4, 1, 0, () => DriverContracts.HireDriver(candidate, 0, null), () => { })),
+                ("a faster engine", () => UpgradeEngine.UpgradeTopSpeed(team.GetCar(0).engine!)),
+                ("a larger factory", () => HeadquartersUpgrade.UpgradeHQ(null)),
+                ("more people", () => HeadquartersUpgrade.UpgradeStaff(1, null)),
+                ("research", () => HeadquartersUpgrade.BuildProject(research.id, null)),
+                ("hurried research", () => HeadquartersUpgrade.RushProject(null)),
+                ("an engineer", () => HeadquartersUpgrade.HireEngineer(0, Game.instance.headquarters.engineerManager.GetApplicant(0)!.profileData.Name, null)),
+                ("a vote", () => Game.gmaManager.CastPublicVote(0)),
+                ("a level of the season pass", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => { })),
+                ("a membership", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("viptoken_silver")!)),
+                // Claimed, too, so that nothing is left that the pass would pay at its end.
+                ("a member's level", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Premium, (_, _) => { })),
+                ("a car", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("classiccar")!)),
+                ("a lent team", () => Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[1], () => { })),
+                ("an entry", () =>
+                {
+                    Game.player.playerChampionshipData.raceIndex = 1;
+                    Game.raceQueueManager.PayForRace(GameModes.Championship, () => Game.raceQueueManager.Enter(GameModes.Championship));
+                }),
+                ("a change of mind", () => Game.raceQueueManager.RemoveFromQueue(isQuitting: true)),
+            })
+            {
+                act();
+                After(step);
+            }
+
+            run.MoveClock();
+            Services.Current.ConfigureMatchServer = options => options with { Laps = 2 };
+            run.CareerRace(GameModes.Event);
+            run.ToPodium();
+            run.ContinueUntil(() => IsHome);
+            After("an event");
+
+            var worn = CarRenderManager.instance.GetPlayerLiveryData()!.ID;
+            var chosen = Game.userDataManager.vehicleOwnership.liveries.First(id => id != worn);
+            CarRenderManager.instance.EquipLivery(chosen, null);
+            Game.userDataManager.SetLiveryID(chosen);
+            CarRenderManager.instance.SetLiverySelection(chosen, null);
+            After("a chosen livery");
+
+            run.MoveClock(TimeSpan.FromDays(1));
+            ComeHome();
+            After("a day");
+            run.MoveClock(Calendar.WeekStart(Calendar.WeekIndex(Services.Current.Clock.UtcNow) + 1).AddDays(1.5) - Services.Current.Clock.UtcNow);
+            ComeHome();
+            After("a week");
+
+            run.MoveClock(TournamentClock.RaceDay(TournamentClock.At(Services.Current.Clock.UtcNow).ID + 1, 0).AddHours(5) - Services.Current.Clock.UtcNow);
+            ComeHome();
+            After("the first day of a tournament");
+            // Gives the match server time to report that it is still running.
+            for (var frame = 0; frame < 300; frame++) run.Frame();
+            run.CareerRace(GameModes.Tournament);
+            run.ToPodium();
+            run.ContinueUntil(() => IsHome);
+            After("a race of the tournament");
+        }
+        Assert.True(found.Count == 0, string.Join("\n", found));
+
+        void ComeHome()
+        {
+            UI.dialogBoxManager.HideAll(true);
+            UI.ChangeScreen(UIScreenType.LeaderboardScreen);
+            run.CurrentScreen<LeaderboardScreen>();
+            UI.ChangeScreen(UIScreenType.HomeScreen);
+            run.CurrentScreen<HomeScreen>();
+        }
+
+        SponsorObjectiveWidget Sponsor()
+        {
+            UI.dialogBoxManager.HideAll(true);
+            UI.ChangeScreen(UIScreenType.SponsorsScreen);
+            return run.CurrentScreen<SponsorsScreen>().widgets[Game.userDataManager.sponsorData.tier];
+        }
+
+        void After(string step)
+        {
+            for (var frame = 0; frame < 60; frame++) run.Frame();
+            var now = Differences();
+            found.AddRange(now.Except(before).Select(difference => $"After {step}: {difference}"));
+            before = now;
+        }
+    }
+
+    private static GameServer Server => ((EmbeddedBackend)Services.Current.Backend!).Server;
+
+    private static void Change(Action<ServerCall> change) => Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+
+    /// <summary>Fields that may differ, because they aren't part of the career.</summary>
+    private static readonly string[] Passing =
+    [
+        // The race that is running or was entered, and the current page.
+        "stateManager", "sessionManager", "vehicleManager", "localSimManager", "championship", "weatherManager", "teamManager", "carRaceTraits",
+        "mRivalID", "mPlayerData", "mQualifyingData", "mSimulationTeam", "Q1", "Q2", "raceIndex", "paidFee", "isInQueue", "mIsShowingCountdownDialog",
+        // What is announced or shown only once.
+        "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "untoldParts", "numSessionRaces", "mPreviousPoints",
+        // Asked for anew whenever a page shows it: boards, shelves, counts, applicants.
+        "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "mAnswers", "numberOfOnlinePlayers",
+        "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints", "Masters", "GMAOptionA", "Applicants", "ApplicantRefreshTime",
+        // Read once at the start, or worked out when needed.
+        "_texts", "loginData", "playerDeck", "headquartersData", "UpsellPriorities", "mFullName", "mCarParts", "mRoutines",
+        // Values that follow the clock.
+        "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mRaceOfClock", "mHasEventData", "mNextT7BanEvent", "nextEventRaceIndex", "mAskedForCycle",
+    ];
+
+    private static object All => new { Game.instance, Livery = CarRenderManager.instance.GetPlayerLiveryData()?.ID, EventLivery = CarRenderManager.instance.GetEventLivery()?.ID };
+
+    /// <summary>Each field in which a game that is started from the same career at this moment differs from the running one.</summary>
+    private static List<string> Differences()
+    {
+        var (running, profile, ahead) = (All, World.Current.Options.DataFolder!, Services.Current.Clock.UtcNow - new VLTShared.GameClock().UtcNow);
+        var copy = Directory.CreateTempSubdirectory("undercut-next-").FullName;
+        Preferences.Save();
+        foreach (var file in Directory.GetFiles(profile)) File.Copy(file, Path.Combine(copy, Path.GetFileName(file)));
+        Directory.CreateDirectory(RunOptions.CareerIn(copy));
+        CareerBackups.Copy(Path.Combine(RunOptions.CareerIn(profile), SqliteStorage.FileName), Path.Combine(RunOptions.CareerIn(copy), SqliteStorage.FileName));
+
+        // Each game has its own thread.
+        var differences = new List<string>();
+        var next = new Thread(() =>
+        {
+            try
+            {
+                using var run = new GameRun(new() { Profile = copy, Seed = 1, Language = "English", ClockAhead = ahead });
+                Assert.True(run.World.RunUntil(() => App.instance.stateManager.currentState is PlayingAppState && !UI.isChangingScreen, 4000), UI.currentScreenName);
+                run.World.RunFrames(60);
+                differences.AddRange(Compare(running, All));
+            }
+            catch (Exception error)
+            {
+                differences.Add($"The next start fails: {error}");
+            }
+        });
+        next.Start();
+        next.Join();
+        Directory.Delete(copy, recursive: true);
+        return differences;
+    }
+
+    /// <summary>
+    /// Compares everything that can be reached from both objects, the nearest first. Each
+    /// object is compared once. Points in time are skipped, because each game has its own.
+    /// </summary>
+    private static IEnumerable<string> Compare(object running, object started)
+    {
+        var (seen, left) = (new HashSet<object>(ReferenceEqualityComparer.Instance), new Queue<(string, object?, object?)>([("", running, started)]));
+        while (left.TryDequeue(out var pair))
+        {
+            var (path, now, then) = pair;
+            if ((now ?? then) is null or Delegate or Component or Node) continue;
+            if (now?.GetType() != then?.GetType() || now is IConvertible and not DateTime && !now.Equals(then)) yield return $"{path}: {now ?? "none"} | {then ?? "none"}";
+            else if (now is IConvertible or DateTimeOffset || !seen.Add(now!)) continue;
+            else if (now is IDictionary ours && then is IDictionary theirs)
+                foreach (var key in ours.Keys.Cast<object>().Union(theirs.Keys.Cast<object>()).Where(key => !Passing.Contains($"{key}")))
+                    left.Enqueue(($"{path}[{key}]", ours.Contains(key) ? ours[key] : null, theirs.Contains(key) ? theirs[key] : null));
+            else if (now is IEnumerable list && then is IEnumerable other)
+            {
+                var (a, b) = (list.Cast<object?>().ToList(), other.Cast<object?>().ToList());
+                for (var i = 0; i < Math.Max(a.Count, b.Count); i++) left.Enqueue(($"{path}[{i}]", a.ElementAtOrDefault(i), b.ElementAtOrDefault(i)));
+            }
+            else
+                for (var type = now!.GetType(); type != null; type = type.BaseType)
+                    foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
+                        // A property's own field is called <name>k__BackingField.
+                        if (field.Name.Trim('<').Split('>')[0] is var name && !Passing.Contains(name)) left.Enqueue(($"{path}.{name}", field.GetValue(now), field.GetValue(then)));
+        }
+    }
+}

@@ -1,0 +1,201 @@
+using System.Diagnostics;
+using System.Net.Http.Headers;
+using System.Net.Sockets;
+using System.Text;
+using Backend;
+using Career;
+using VLTShared;
+
+namespace ServiceTool;
+
+/// <summary>
+/// Everything that a hostile caller can send, at once and on this machine only, with honest players behind the same address who
+/// mustn't notice.
+/// </summary>
+public sealed class AttackTest : IDisposable
+{
+    /// <param name="Refused">How often an honest player had to ask again.</param>
+    /// <param name="Slowest">In milliseconds: one answer in a hundred took honest players longer than this. <c>Middle</c> is the median.</param>
+    public sealed record Report(int Attacks, int Races, int Refused, double Middle, double Slowest, List<string> Faults);
+
+    private const int HonestPlayers = 5;
+
+    private static readonly string[] Words =
+    [
+        "'; DROP TABLE players; --", "\" OR 1=1 --", "../../../../etc/passwd", "..\\..\\career.db", "$(reboot)", "\u202Eevil", "a\0b", "{{7*7}}", "%00", "<b>x</b>",
+        new('x', 100_000), "null", "-1", "999999999999999999999",
+    ];
+
+    private readonly TimeSpan _span, _pause;
+    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-siege-").FullName;
+    private readonly GameClock _clock = new();
+    private readonly GameServer _server;
+    private readonly BackendService _service;
+    private readonly ServiceClient _http, _hostileClient;
+    private readonly PlayerClient[] _honestPlayers;
+    private readonly Stopwatch _watch = new();
+    private readonly List<string> _log = [], _faults = [];
+    private readonly List<double> _waits = [];
+    private int _attacks;
+
+    private AttackTest(TimeSpan span, TimeSpan pause)
+    {
+        (_span, _pause) = (span, pause);
+        _server = new(new(_folder) { Clock = _clock, Log = text => { lock (_log) _log.Add(text); } });
+        _service = new(_server, 0);
+        (_http, _hostileClient) = (new(_service.Address, isPatient: true), new(_service.Address));
+        _honestPlayers = [.. Enumerable.Range(0, HonestPlayers).Select(number => new PlayerClient($"an-honest-player-{number}", _http))];
+    }
+
+    /// <param name="pause">How long attackers wait after an attack, and players after a race. The longer, the less busy the machine is.</param>
+    public static async Task<Report> Run(TimeSpan span, ulong seed, TimeSpan pause = default)
+    {
+        using var siege = new AttackTest(span, pause);
+        return await siege.RunAttacks(seed);
+    }
+
+    public void Dispose()
+    {
+        _http.Dispose();
+        _hostileClient.Dispose();
+        _service.Dispose();
+        _server.Dispose();
+        Directory.Delete(_folder, recursive: true);
+    }
+
+    private async Task<Report> RunAttacks(ulong seed)
+    {
+        foreach (var player in _honestPlayers)
+        {
+            await player.LogIn();
+            _server.MakeRich(player.PlayerId);
+        }
+        _watch.Start();
+        Func<Dice, Task>[] ways = [Flood, Forge, Replay, Impersonate, HalfRequest, MegabytesOfNothing, Garbage, Strangers];
+        var attackers = ways.Select((way, i) => Task.Run(() => Attack(way, new("siege", seed, i)))).ToList();
+        await Task.WhenAll(_honestPlayers.Select(player => Task.Run(() => Live(player))));
+        await Task.WhenAll(attackers);
+        if (!_server.Storage.Answers()) ReportFault("The storage doesn't answer.");
+        lock (_log) _faults.AddRange(_log.Where(line => line.Contains("unexpected error (") && !line.Contains("JsonException")).DistinctBy(line => line.Split('(')[0]));
+        _waits.Sort();
+        return new(_attacks, _waits.Count, _honestPlayers.Sum(player => player.Repeats), _waits[_waits.Count / 2], _waits[(int)(_waits.Count * 0.99)], _faults);
+    }
+
+    private async Task Attack(Func<Dice, Task> way, Dice random)
+    {
+        while (_watch.Elapsed < _span)
+        {
+            try
+            {
+                await way(random);
+            }
+            catch (Exception error) when (error is IOException or SocketException or HttpRequestException or TaskCanceledException)
+            {
+                // The service has closed the connection. The attacker comes back.
+            }
+            Interlocked.Increment(ref _attacks);
+            await Task.Delay(_pause);
+        }
+    }
+
+    private async Task Live(PlayerClient player)
+    {
+        while (_watch.Elapsed < _span)
+        {
+            var before = await player.Ask(new GetInventoryRequest());
+            _clock.Move(TimeSpan.FromMinutes(3));
+            var started = _watch.Elapsed;
+            var race = await player.Race(19, 20);
+            lock (_waits) _waits.Add((_watch.Elapsed - started).TotalMilliseconds / 4);
+            var after = await player.Ask(new GetInventoryRequest());
+            if (race.RewardsResult.Rewards!.MN != after.VirtualCurrency["MN"]) ReportFault($"The purse holds {after.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
+            if (before.Inventory.Count > after.Inventory.Count) ReportFault("Cards are gone.");
+            // No player races more often than this, and the service answers each that many calls, whatever else comes from his address.
+            await Task.Delay(_pause + TimeSpan.FromMilliseconds(500));
+        }
+    }
+
+    // ---- Ways to attack ----
+
+    private async Task Flood(Dice random)
+    {
+        var enemy = new PlayerClient("the-flood-" + random.Next(5), _hostileClient);
+        await enemy.LogIn();
+        var ticket = (await _hostileClient.Send(new LoginRequest("the-flood-" + random.Next(5)), null)).Ticket;
+        await Task.WhenAll(Enumerable.Range(0, 200).Select(_ => _hostileClient.Send(new GetInventoryRequest(), ticket)));
+    }
+
+    private async Task Forge(Dice random)
+    {
+        var ticket = (await _hostileClient.Send(new LoginRequest("the-forger"), null)).Ticket;
+        var before = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
+        foreach (var price in new[] { 0, 1, -1000, int.MinValue })
+            await _hostileClient.Send(new PurchaseItemRequest("money_0_small", random.Pick(["PT", "MN", "EC", "XX"]), price, random.Pick([null!, "DailyDeals", "Default"])), ticket);
+        await _hostileClient.Send(FunctionCall.Of(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(PlayerClient.Result("x", 1, 2)) })).AsRequest(), ticket);
+        var after = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
+        if (before != null && after != null && after.VirtualCurrency["MN"] + after.VirtualCurrency["PT"] > before.VirtualCurrency["MN"] + before.VirtualCurrency["PT"])
+            ReportFault("A forged request paid.");
+    }
+
+    private async Task Replay(Dice random)
+    {
+        var ticket = (await _hostileClient.Send(new LoginRequest("the-parrot"), null)).Ticket;
+        var call = FunctionCall.Of(server => server.Retention_ClaimFreeReward()).AsRequest($"{random.NextBits()}");
+        var answers = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _hostileClient.Send(call, ticket)));
+        // Only answers that pay count: a call that came too early may be sent again, and pay then.
+        if (answers.Select(answer => answer.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) ReportFault("A replayed call was paid twice.");
+    }
+
+    private async Task Impersonate(Dice random)
+    {
+        var ticket = (await _hostileClient.Send(new LoginRequest("the-impostor"), null)).Ticket;
+        var data = (await _hostileClient.Send(new GetReadOnlyDataRequest(null, _honestPlayers[0].PlayerId), ticket)).Reply?.Data;
+        if (data?.Keys.Except(["LiveryID", "EventLiveryID", "CosmeticSelection"]).Any() == true) ReportFault("A stranger reads what isn't his.");
+        if ((await _hostileClient.Send(new GetPlayerProfileRequest(_honestPlayers[0].PlayerId), ticket)).Reply?.ContactEmail != null) ReportFault("A stranger reads the address.");
+        await _hostileClient.Send(FunctionCall.Of(server => server.ResetProgress()).AsRequest() with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = _honestPlayers[0].PlayerId }) }, ticket);
+        if ((await _hostileClient.Send(new GetInventoryRequest(), _honestPlayers[0].PlayerId)).Reply != null) ReportFault("An id passes for a ticket.");
+    }
+
+    private async Task HalfRequest(Dice random)
+    {
+        using var socket = new TcpClient();
+        await socket.ConnectAsync("127.0.0.1", new Uri(_service.Address).Port);
+        await socket.GetStream().WriteAsync(Encoding.ASCII.GetBytes(random.Pick([
+            "POST /LoginRequest HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\nContent-Length: 500\r\n\r\n{", "POST /Log", "GET", "\0\0\0\0", ""])));
+        // A quarter of the connections stay open and send nothing more.
+        await Task.Delay(random.Chance(25) ? 2000 : 5);
+    }
+
+    private async Task MegabytesOfNothing(Dice random)
+    {
+        using var client = new HttpClient();
+        using var nothing = new ByteArrayContent(new byte[random.Pick([900_000, 5_000_000])]);
+        nothing.Headers.ContentType = new MediaTypeHeaderValue("application/json");
+        (await client.PostAsync(_service.Address + "LoginRequest", nothing)).Dispose();
+    }
+
+    private async Task Garbage(Dice random)
+    {
+        var ticket = (await _hostileClient.Send(new LoginRequest("garbage-" + random.Next(5)), null)).Ticket;
+        var word = random.Pick(Words);
+        var name = (await _hostileClient.Send(new UpdateDisplayNameRequest(word), ticket)).Reply?.DisplayName;
+        if (name != null && name.Any(char.IsControl)) ReportFault($"{name} is no name.");
+        if ((await _hostileClient.Send(new GetContentAddressRequest(word), ticket)).Reply != null) ReportFault($"{word} is no content.");
+        await _hostileClient.Send(new UpdateAvatarUrlRequest("https://x/" + word), ticket);
+        await _hostileClient.Send(new GetLeaderboardRequest(word, int.MaxValue, int.MinValue, random.Next(9) - 4), ticket);
+        await _hostileClient.Send(new GetPlayerProfileRequest(word), ticket);
+        await _hostileClient.Send(new GetTitleDataRequest([null!]), ticket);
+        var function = random.Pick([.. FunctionTable.All.Values]);
+        var argument = random.Pick(["null", "[]", "{", new('[', 5000), "{\"players\":[null,null]}", "{\"PlayFabIds\":null}",
+            .. function.Request?.GetFields().Select(field => $"{{\"{field.Name}\":{random.Pick(["null", "[null]", "1e99", Json.Write(word)])}}}") ?? []]);
+        await _hostileClient.Send(new ExecuteFunctionRequest(function.Name, argument, word), ticket);
+    }
+
+    private async Task Strangers(Dice random) => await _hostileClient.Send(new LoginRequest($"stranger-{random.NextBits()}"), null);
+
+    private void ReportFault(string message)
+    {
+        lock (_faults)
+            if (!_faults.Contains(message)) _faults.Add(message);
+    }
+}

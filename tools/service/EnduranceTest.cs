@@ -1,0 +1,244 @@
+using System.Net;
+using Backend;
+using Career;
+using VLTShared;
+
+namespace ServiceTool;
+
+/// <summary>
+/// Runs days of a service as fast as the machine can. Each day all players race, the service is killed once, during the race or
+/// after it, and the database is away for a minute, or a page of its file is damaged. Whatever gets lost shows in the careers.
+/// </summary>
+public sealed class EnduranceTest : IDisposable
+{
+    private const double Frame = 1 / 30.0, Away = 60, LongestRace = 900;
+
+    private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);
+
+    public sealed record Report(int Races, int Refunds, List<string> Faults);
+
+    private sealed class Player(int number)
+    {
+        public readonly string Device = $"days-{number:00000}";
+        public string? Ticket;
+        public string Id = "";
+        public ProtocolClient? Guest;
+        public int Races, Money, Fee;
+    }
+
+    private readonly GameClock _clock = new();
+    private readonly PrivatePostgres? _postgres;
+    private readonly Player[] _players;
+    private readonly List<string> _faults = [];
+    private string _folder = "";
+    private GameServer _backend = null!;
+    private MatchServer.MatchServer _matches = null!;
+    private int _refunds;
+
+    private EnduranceTest(int players, PrivatePostgres? postgres)
+    {
+        (_postgres, _players) = (postgres, [.. Enumerable.Range(0, players).Select(number => new Player(number))]);
+        _clock.Hold(FirstDay);
+        Start(null);
+        foreach (var player in _players)
+        {
+            LogIn(player, isNew: true);
+            _backend.MakeRich(player.Id);
+            player.Money = _backend.RunAs(player.Id, call => call.Player.Money);
+        }
+    }
+
+    /// <param name="postgres">Without one the careers lie in a file.</param>
+    public static Report Run(int players, int days, PrivatePostgres? postgres, Action<string>? report = null)
+    {
+        using var run = new EnduranceTest(players, postgres);
+        for (var day = 0; day < days; day++)
+        {
+            run.Live(day);
+            report?.Invoke($"day {day + 1}: {run._players.Sum(player => player.Races)} races, {run._refunds} fees given back, {run._faults.Count} faults");
+        }
+        return new(run._players.Sum(player => player.Races), run._refunds, run._faults);
+    }
+
+    private void Live(int day)
+    {
+        _clock.Hold(FirstDay.AddDays(day));
+        foreach (var player in _players)
+        {
+            LogIn(player);
+            // A new day may bring the player money.
+            player.Money = Math.Max(player.Money, _backend.RunAs(player.Id, call => call.Player.Money));
+        }
+        var diesInRace = day % 2 == 1;
+        Race();
+        // From day to day, the database is lost earlier or later in the race, or around its end.
+        RunSeconds(20 + day % 4 * 25);
+        LoseDatabase();
+        if (diesInRace)
+        {
+            Kill();
+            foreach (var player in _players)
+            {
+                LogIn(player);
+                // A race whose result was stored before the kill counts as driven.
+                if (Has(player, RaceSettlement.OutcomeKey)) Settle(player);
+                else if (Call(player, server => server.Championship_HasRaceFeesToRefund()))
+                {
+                    Call(player, server => server.Championship_RefundRaceFees());
+                    _refunds++;
+                }
+                else ReportFault(player, "has neither race nor fee");
+                Compare(player);
+            }
+            Race();
+        }
+        Until(() => Array.TrueForAll(_players, player => !Has(player, MatchBackend.MatchKey)), "results");
+        if (!diesInRace) Kill();
+        foreach (var player in _players)
+        {
+            LogIn(player);
+            Settle(player);
+            Compare(player);
+        }
+    }
+
+    private void Race()
+    {
+        foreach (var player in _players)
+        {
+            Call(player, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
+            player.Fee = player.Money - _backend.RunAs(player.Id, call => call.Player.Money);
+            Call(player, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
+            player.Guest?.Dispose();
+            player.Guest = new(_matches.Address, _matches.Certificate, player.Id, player.Ticket!);
+        }
+        Until(() => Array.TrueForAll(_players, player => player.Guest!.CurrentStage >= ProtocolClient.Stage.Racing), "the start");
+    }
+
+    /// <summary>
+    /// Takes the database away for a while, or damages its file. All players
+    /// log in at once afterwards, and must find their race as they left it.
+    /// </summary>
+    private void LoseDatabase()
+    {
+        if (_postgres == null) FileCorruption.Write(_backend, _folder);
+        else
+        {
+            _postgres.Kill();
+            RunSeconds(Away);
+            _postgres.Start();
+        }
+        foreach (var player in _players)
+        {
+            LogIn(player);
+            if (!Has(player, MatchBackend.MatchKey) && !Has(player, RaceSettlement.OutcomeKey)) ReportFault(player, "lost his race with the database");
+        }
+    }
+
+    private void Settle(Player player)
+    {
+        if (!Has(player, RaceSettlement.OutcomeKey))
+        {
+            ReportFault(player, "has no result");
+            return;
+        }
+        player.Money += Call(player, server => server.PostRace_ProcessResults()).RewardsResult.RewardsDelta.MN!.Value - player.Fee;
+        player.Races++;
+    }
+
+    private void Compare(Player player)
+    {
+        var (races, money) = _backend.RunAs(player.Id, call => (call.Player.Statistics["Races"], call.Player.Money));
+        if ((races, money) != (player.Races, player.Money)) ReportFault(player, $"has {races} races and {money}, not {player.Races} and {player.Money}");
+        (player.Races, player.Money) = (races, money);
+    }
+
+    private void ReportFault(Player player, string message) => _faults.Add($"{_clock.UtcNow:yyyy-MM-dd HH:mm:ss}: {player.Device} {message}.");
+
+    // ---- the service ----
+
+    private void Start(IPAddress? address)
+    {
+        if (_folder == "") _folder = Directory.CreateTempSubdirectory("undercut-days-").FullName;
+        _backend = new(new(_folder) { Clock = _clock, Log = Note, Storage = _postgres == null ? null : () => new PostgresStorage(_postgres.Address, _clock) });
+        _matches = new(new(address ?? LoopbackAddress.Choose(), _backend.Matches, _clock)
+        {
+            IsStepped = true, Laps = 3, Times = new() { Setup = 3, Grid = 1, Lights = 1 }, Log = Note,
+        });
+
+        void Note(string text)
+        {
+            if (text.Contains("unexpected error")) _faults.Add(text);
+        }
+    }
+
+    /// <summary>
+    /// Ends the service as if it had been killed: the next one starts
+    /// with a copy of the files from before the old one could close them.
+    /// </summary>
+    private void Kill()
+    {
+        var (address, left, old) = (_matches.Address, Directory.CreateTempSubdirectory("undercut-days-").FullName, _folder);
+        foreach (var file in Directory.GetFiles(old, SqliteStorage.FileName + "*")) File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
+        _backend.Dispose();
+        _matches.Dispose();
+        Directory.Delete(old, recursive: true);
+        _folder = left;
+        Start(address);
+    }
+
+    private void RunSeconds(double seconds)
+    {
+        for (var end = _clock.UtcNow.AddSeconds(seconds); _clock.UtcNow < end;) Step();
+    }
+
+    private void Step()
+    {
+        _clock.Move(TimeSpan.FromSeconds(Frame));
+        _matches.Step(Frame);
+        foreach (var player in _players) player.Guest?.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
+    }
+
+    private void Until(Func<bool> condition, string description)
+    {
+        for (var frame = 0; frame % 30 > 0 || !condition(); frame++)
+        {
+            if (frame * Frame > LongestRace) throw new TimeoutException($"Nobody comes to {description}: {string.Join(", ", _players.Select(player => player.Guest?.CurrentStage))}");
+            Step();
+        }
+    }
+
+    // ---- its players ----
+
+    private void LogIn(Player player, bool isNew = false)
+    {
+        var login = SendRequest(player, new LoginRequest(player.Device, IsSeasoned: true));
+        if (login.NewlyCreated != isNew) ReportFault(player, "lost his career");
+        player.Id = login.PlayerId;
+    }
+
+    private bool Has(Player player, string key) => _backend.RunAs(player.Id, call => call.Player.Has(key));
+
+    private TReply SendRequest<TReply>(Player player, BackendRequest<TReply> request) where TReply : class
+    {
+        using var pause = new ManualResetEventSlim();
+        for (var attempt = 0; ; attempt++)
+        {
+            var (reply, error) = _backend.Handle(request, ref player.Ticket);
+            if (error == null) return (TReply)reply!;
+            if (!BackendErrorCode.IsTransient(error.Code) || attempt > PlayerClient.MaxAttempts) throw new CallRefusedException(request.GetType().Name, error.ToString());
+            pause.Wait(50);
+        }
+    }
+
+    private T Call<T>(Player player, Func<IServerFunctions, T> function) => Json.Read<T>(SendRequest(player, FunctionCall.Of(server => function(server)).AsRequest()).Granted());
+    private void Call(Player player, Action<IServerFunctions> function) => SendRequest(player, FunctionCall.Of(function).AsRequest()).Granted();
+
+    public void Dispose()
+    {
+        foreach (var player in _players) player.Guest?.Dispose();
+        _matches.Dispose();
+        _backend.Dispose();
+        Directory.Delete(_folder, recursive: true);
+    }
+}

@@ -1,0 +1,99 @@
+using Backend;
+using Career;
+using VLTShared;
+
+namespace ServiceTool;
+
+/// <summary>Why a server function didn't do what it was asked.</summary>
+public sealed class CallRefusedException(string function, string? reason) : Exception($"{function}: {reason}");
+
+public static class ReplyExtensions
+{
+    /// <summary>The result of a function that must not refuse.</summary>
+    public static string Granted(this FunctionReply reply) =>
+        reply.FunctionResult is { } result && reply.GetRefusal() is not { } ? result : throw new CallRefusedException(reply.FunctionName, reply.GetRefusal() ?? reply.Error?.StackTrace);
+}
+
+/// <summary>
+/// A player at a service, as patient as the game: what gets no answer is sent again under the same id, until there is one. Where several
+/// services share a database, each call goes to another one.
+/// </summary>
+public sealed class PlayerClient(string device, params ServiceClient[] services)
+{
+    /// <summary>After so many attempts a player gives up. That takes many minutes, because the machine may be busy.</summary>
+    public const int MaxAttempts = 10_000;
+
+    private string? _ticket;
+    private int _calls;
+    private string[] _withoutContract = [];
+
+    public string PlayerId { get; private set; } = "";
+
+    public int Repeats { get; private set; }
+
+    public async Task<LoginReply> LogIn()
+    {
+        var answer = await Ask(new LoginRequest(device));
+        PlayerId = answer.PlayerId;
+        return answer;
+    }
+
+    public async Task<TReply> Ask<TReply>(BackendRequest<TReply> request) where TReply : class
+    {
+        for (var attempt = 0; ; attempt++)
+        {
+            var answer = await services[_calls++ % services.Length].Send(request, request is LoginRequest ? null : _ticket);
+            if (request is LoginRequest && answer.Ticket != null) _ticket = answer.Ticket;
+            if (answer.Reply != null) return answer.Reply;
+            if (!BackendErrorCode.IsTransient(answer.Error!.Code) || attempt > MaxAttempts) throw new CallRefusedException(request.GetType().Name, answer.Error.ToString());
+            Repeats++;
+            await Task.Delay(50);
+        }
+    }
+
+    public async Task<T> Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(await Granted(server => function(server)));
+
+    public Task Call(Action<IServerFunctions> function) => Granted(function);
+
+    private async Task<string> Granted(Action<IServerFunctions> function)
+    {
+        var reply = await Ask(FunctionCall.Of(function).AsRequest(Guid.NewGuid().ToString("N")));
+        return reply.Granted();
+    }
+
+    /// <summary>A whole race, from the fee to the prizes.</summary>
+    public async Task<PostRaceProcessingResult> Race(int first = 5, int second = 9)
+    {
+        foreach (var driver in _withoutContract) await Call(server => server.Driver_RenewContract(new() { DriverID = driver }));
+        while ((await Call(server => server.Championship_PayForRace(new() { GameMode = 1 }))).RaceStillOn > 0) await Task.Delay(20);
+        await Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
+        await Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Result(PlayerId, first, second)) }));
+        var settled = await Call(server => server.PostRace_ProcessResults());
+        _withoutContract = [.. settled.TicksResult.driverContracts.Where(driver => driver.contract < 1).Select(driver => driver.ID)];
+        return settled;
+    }
+
+    /// <summary>The result of a race of ten teams. The player's cars finish in the given places, the others in the order of their numbers.</summary>
+    public static PlayfabPlayerResults Result(string player, int first, int second)
+    {
+        var free = new Queue<int>(Enumerable.Range(1, 20).Except([first, second]));
+        return new()
+        {
+            GM = 1, Results = [.. Enumerable.Range(0, 10).Select(team => new PlayfabPlayerResults.TeamResults
+            {
+                ID = team == 0 ? player : ComputerTeams.Id(0, team), D1Pos = team == 0 ? first : free.Dequeue(), D2Pos = team == 0 ? second : free.Dequeue(),
+                Q1 = (short)(2 * team + 1), Q2 = (short)(2 * team + 2), R = ComputerTeams.Id(0, 1),
+            })],
+        };
+    }
+}
+
+public static class Riches
+{
+    /// <summary>Gives a player so much money and such long contracts that they last for the whole test.</summary>
+    public static void MakeRich(this GameServer server, string player) => server.RunAs(player, call =>
+    {
+        call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
+        foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.ContractRaceCount = 1_000_000;
+    });
+}

@@ -1,0 +1,265 @@
+using System.Net;
+using System.Net.Sockets;
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+namespace ServiceTool;
+
+/// <summary>A bad connection: the shares of datagrams that get lost or arrive twice, and the delay in seconds.</summary>
+public sealed record NetworkFaults(double Loss = 0, double Delay = 0, double Duplicates = 0);
+
+/// <summary>
+/// A player at a match server who only speaks its protocol, without a game: he logs in,
+/// queues, loads, chooses tyres, orders a stop, and asks for the history of the race.
+/// </summary>
+public sealed class ProtocolClient : IDisposable
+{
+    public enum Stage { Greeting, LoggingIn, InRoom, Joining, Queueing, Loading, Setup, Racing, Home, Lost }
+
+    private readonly Socket _socket;
+    private readonly IPEndPoint _server;
+    private readonly RSA _certificate;
+    private readonly Aes _cipher = Aes.Create();
+    private readonly byte[] _key;
+    private readonly string _player, _ticket;
+    private readonly GameModes _mode;
+    private readonly NetworkFaults _line;
+    private readonly Random _chance;
+    private readonly List<(double At, byte[] Bytes, bool IsOut)> _underway = [];
+    private readonly byte[] _buffer = new byte[2048];
+    private long _session = -1;
+    private short _number, _ping;
+    private double _next;
+    private PingSetupStage _lacks;
+    private int _denials;
+    private bool _isPinging;
+
+    public ProtocolClient(IPAddress server, string certificate, string player, string ticket, GameModes mode = GameModes.Exhibition, NetworkFaults? faults = null, int seed = 1, IPAddress? from = null)
+    {
+        (_server, _player, _ticket, _mode, _line, _chance) = (new(server, 8000), player, ticket, mode, faults ?? new(), new(seed));
+        _certificate = X509Certificate2.CreateFromPem(certificate).GetRSAPublicKey()!;
+        _key = _cipher.Key = RandomNumberGenerator.GetBytes(16);
+        _socket = new(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false };
+        _socket.Bind(new IPEndPoint(from ?? IPAddress.Loopback, 0));
+    }
+
+    public Stage CurrentStage { get; private set; }
+    public RSPMatchDetails? Match { get; private set; }
+    public MSG_Response_ResourceData? Timetable { get; private set; }
+    public RSPPlayerQualifyingData[]? Grid { get; private set; }
+    public MSG_Update_RaceHistory? History { get; private set; }
+    public int Team => Array.Find(Timetable!.playerData, team => team.playerPlayfabID == _player)!.playerTeamIndex;
+
+    /// <summary>The room of friends that the guest is in, as he was last told.</summary>
+    public (long Id, string Code, RSPGroupData? Data) Room { get; private set; } = (0, "", null);
+
+    /// <summary>How many messages have arrived, by type.</summary>
+    public Dictionary<MessageType, int> ReceivedCounts { get; } = [];
+    public long BytesIn { get; private set; }
+    public int PacketsIn { get; private set; }
+    public int LongestDatagram { get; private set; }
+    public MSG_Update_RegularState? LatestState { get; private set; }
+
+    /// <summary>Whether the guest is waiting for an answer that can't have been lost.</summary>
+    public bool IsAwaitingReply => _line == new NetworkFaults() && (_isPinging || CurrentStage is Stage.Greeting or Stage.LoggingIn or Stage.Joining);
+
+    /// <summary>Called for every message, before the guest acts on it.</summary>
+    public Action<MessageType, NetworkPacket>? OnReceived;
+
+    /// <summary>Called for every datagram that is sent.</summary>
+    public Action<byte[]>? OnSent;
+
+    public void Update(double now)
+    {
+        Receive(now);
+        if (CurrentStage is Stage.Home or Stage.Lost || now < _next) return;
+        _next = now + 1;
+        switch (CurrentStage)
+        {
+            case Stage.Greeting: Send(now, new ClientPacket(ClientPacketType.ServiceHealth, []).toBytes()); break;
+            case Stage.LoggingIn:
+                var request = Serializer.Serialize(new ORDAuthRequest { authCode = _key, playfabSessionID = _ticket, playfabID = _player });
+                Send(now, new ClientPacket(ClientPacketType.Handshake, _certificate.Encrypt(request, RSAEncryptionPadding.OaepSHA256)).toBytes());
+                break;
+            case Stage.InRoom when Room.Data is { state: not GroupState.Lobby } room && now * 1000 >= room.startRaceTimeUTCMS: EnterStage(Stage.Queueing); break;
+            case Stage.InRoom when Room.Id > 0: SendMessage(now, MessageType.GROUP_PING, new PINGGroup { groupID = Room.Id }); break;
+            case Stage.Joining: SendMessage(now, MessageType.HUB_command_JoinQueue, new ORDQueueJoin { gameMode = (short)_mode }); break;
+            case Stage.Queueing: Ping(now, MessageType.PING_Queue); break;
+            case Stage.Loading: Ping(now, MessageType.PING_Resources, new MSG_PING_Resources { completionPercentage = 100 }); break;
+            case Stage.Setup: Ping(now, MessageType.PING_Setup, new MSG_PING_Setup { stage = _lacks }); break;
+            case Stage.Racing:
+                Ping(now, MessageType.PING_Race);
+                if (HasFinished()) SendMessage(now, MessageType.MATCH_command_SyncRaceData);
+                break;
+        }
+    }
+
+    /// <summary>Whether the race is over for both cars. A car that is out never sees the flag.</summary>
+    private bool HasFinished() => LatestState != null
+        && Array.TrueForAll(LatestState.carStates[(2 * Team)..(2 * Team + 2)], static car => car is { hasSeenChequeredFlag: true } or { carConditionNormalized: 0 });
+
+    private void Ping(double now, MessageType type) => SendMessage(now, type, new PingMessage { id = NextPing() }, inEnvelope: false);
+
+    private void Ping(double now, MessageType type, object body) =>
+        SendMessage(now, MessageType.PING_Extended, new PingExtendedMessage { id = NextPing(), messageType = type, message = Serializer.Serialize(body) }, inEnvelope: false);
+
+    private short NextPing()
+    {
+        _isPinging = true;
+        return _ping = (short)((_ping + 1) % short.MaxValue);
+    }
+
+    public void SendMessage(double now, MessageType type, object? body = null, bool inEnvelope = true)
+    {
+        var message = !inEnvelope ? (NetworkPacketMessage)body! : body == null ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.Of(body);
+        _number = (short)(_number % short.MaxValue + 1);
+        var packet = new NetworkPacket().Setup(_session, type, message).toBytes(bytes => _cipher.EncryptEcb(bytes, PaddingMode.PKCS7), _number);
+        Send(now, new ClientPacket(ClientPacketType.NetworkMessage, packet).toBytes());
+    }
+
+    // ---- The line ----
+
+    public void Send(double now, byte[] bytes)
+    {
+        OnSent?.Invoke(bytes);
+        Carry(now, bytes, true);
+    }
+
+    private void Carry(double now, byte[] bytes, bool isOut)
+    {
+        for (var copies = _chance.NextDouble() < _line.Duplicates ? 2 : 1; copies > 0; copies--)
+            if (_chance.NextDouble() >= _line.Loss) _underway.Add((now + _line.Delay * (0.8 + 0.4 * _chance.NextDouble()), bytes, isOut));
+    }
+
+    private void Receive(double now)
+    {
+        while (_socket.Available > 0)
+        {
+            int length;
+            try
+            {
+                length = _socket.Receive(_buffer);
+            }
+            catch (SocketException)
+            {
+                break;    // the server is away
+            }
+            (BytesIn, PacketsIn, LongestDatagram) = (BytesIn + length, PacketsIn + 1, Math.Max(LongestDatagram, length));
+            Carry(now, _buffer[..length], false);
+        }
+        foreach (var (at, bytes, isOut) in _underway.ToArray())
+        {
+            if (at > now) continue;
+            _underway.Remove((at, bytes, isOut));
+            if (!isOut) HandleDatagram(ServerPacket.Read(bytes));
+            else
+                try
+                {
+                    _socket.SendTo(bytes, _server);
+                }
+                catch (SocketException)
+                {
+                    // Lost, as on any line.
+                }
+        }
+    }
+
+    /// <returns>Null if the datagram was encrypted for the game that this one replaced.</returns>
+    private byte[]? Decrypt(ServerPacket datagram)
+    {
+        try
+        {
+            return datagram.encryptionMode == ServerPacketEncryptionMode.AES ? _cipher.DecryptEcb(datagram.message, PaddingMode.PKCS7) : datagram.message;
+        }
+        catch (CryptographicException)
+        {
+            return null;
+        }
+    }
+
+    private void HandleDatagram(ServerPacket datagram)
+    {
+        if (Decrypt(datagram) is not { } body) return;
+        var packet = new NetworkPacket().ReadMessageByteArray(body, NetworkPacket.Mode.Client);
+        var type = packet.GetNetworkMessageType();
+        ReceivedCounts[type] = ReceivedCounts.GetValueOrDefault(type) + 1;
+        OnReceived?.Invoke(type, packet);
+        switch (type)
+        {
+            case MessageType.SERVICE_response_status when CurrentStage == Stage.Greeting: EnterStage(Stage.LoggingIn); break;
+            case MessageType.AUTH_response_Success when CurrentStage == Stage.LoggingIn:
+                var welcome = packet.ReadBody<RSPAuthRequestSuccess>();
+                if (!_certificate.VerifyData(_key, welcome.verificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)) throw new InvalidDataException("That is not the server.");
+                _session = welcome.playerSessionID;
+                EnterStage(_mode == GameModes.PlayWithFriends ? Stage.InRoom : Stage.Joining);
+                break;
+            case MessageType.GROUP_response_CreateGroup:
+                var created = packet.ReadBody<RSPCreateGroup>();
+                Room = (created.groupID, created.groupUniqueCode, created.groupData);
+                break;
+            case MessageType.GROUP_response_JoinGroup when packet.ReadBody<RSPJoinGroup>() is { response: <= RSPJoinGroupStatus.InGroup_InRace } joined:
+                Room = (joined.groupID, "", joined.groupData);
+                break;
+            case MessageType.GROUP_response_GroupData: Room = Room with { Data = packet.ReadBody<RSPGroupData>() }; break;
+            case MessageType.GROUP_response_Kicked or MessageType.GROUP_response_Banned: Room = (0, "", null); break;
+            case MessageType.AUTH_response_Error: EnterStage(Stage.Lost); break;
+            // Answers to the last race's pings may still arrive in this one. A guest who really has no match gets this answer every time he asks.
+            case MessageType.MATCH_response_NoMatchFound when CurrentStage is Stage.Loading or Stage.Setup or Stage.Racing:
+                if (++_denials == 3) EnterStage(Stage.Lost);
+                break;
+            case MessageType.PONG: _isPinging &= packet.Read<PongMessage>().id != _ping; break;
+            case MessageType.HUB_response_RequestAuth: EnterStage(Stage.LoggingIn); break;
+            case MessageType.HUB_response_JoinQueue when CurrentStage == Stage.Joining:
+                EnterStage(packet.ReadBody<RSPQueueJoin>().response <= RSPQueueJoinStatus.MatchInProgress ? Stage.Queueing : Stage.Lost);
+                break;
+            case MessageType.HUB_response_CancelQueue when CurrentStage == Stage.Queueing: EnterStage(Stage.Lost); break;
+            case MessageType.HUB_response_MatchDetails when CurrentStage == Stage.Queueing:
+                Match = packet.ReadBody<RSPMatchDetails>();
+                _denials = 0;
+                EnterStage(Stage.Loading);
+                break;
+            case MessageType.MATCH_response_ResourceData when CurrentStage == Stage.Loading:
+                Timetable = packet.ReadBody<MSG_Response_ResourceData>();
+                _lacks = PingSetupStage.QualifyingResults;
+                EnterStage(Stage.Setup);
+                break;
+            case MessageType.MATCH_response_Setup_QualifyingResults when CurrentStage == Stage.Setup:
+                Grid = Serializer.Deserialize(new MSG_Response_Setup_QualifyingResults(), packet.Read<TimestampMessage>().message)!.qualifyingResults;
+                _lacks = PingSetupStage.FrequentData;
+                _next = 0;
+                break;
+            case MessageType.MATCH_response_Setup_FrequentData when CurrentStage == Stage.Setup:
+                _lacks = PingSetupStage.RegularData;
+                _next = 0;
+                break;
+            case MessageType.MATCH_response_Setup_RegularData when CurrentStage == Stage.Setup: EnterStage(Stage.Racing); break;
+            case MessageType.MATCH_update_RegularUpdate:
+                _denials = 0;
+                LatestState = BitSerializer.Deserialize(new MSG_Update_RegularState(), packet.Read<TimestampMessage>().message);
+                break;
+            case MessageType.MATCH_response_SyncRaceData:
+                History = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), packet.Read<NetworkMessage>().message);
+                EnterStage(Stage.Home);
+                break;
+        }
+    }
+
+    /// <summary>Takes the guest back to his friends' room after the race.</summary>
+    public void ReturnToRoom()
+    {
+        // The last known state of the room may still be the countdown to the race that has just ended, which must not send him off again.
+        if (Room.Data is { } room) room.state = GroupState.Lobby;
+        EnterStage(Stage.InRoom);
+    }
+
+    private void EnterStage(Stage stage) => (CurrentStage, _next) = (stage, 0);
+
+    public void Dispose()
+    {
+        _socket.Dispose();
+        _certificate.Dispose();
+        _cipher.Dispose();
+    }
+}

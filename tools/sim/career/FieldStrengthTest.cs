@@ -1,0 +1,51 @@
+using Career;
+using VLTShared;
+
+namespace SimTool;
+
+/// <summary>
+/// Lets a team of exactly the expected strength race in every championship. It should end around places 7 and 14; where it
+/// doesn't, the field is too strong, too weak or too wide.
+/// </summary>
+public static class FieldStrengthTest
+{
+    /// <param name="ahead">How many points of performance the player's cars are above the middle of the field.</param>
+    public static void Run(int races, int ahead)
+    {
+        var content = new CareerContent();
+        Console.WriteLine("championship             places of your cars      strongest, median, weakest rival   points a race");
+        foreach (var series in content.Ladder.Series)
+            foreach (var id in series.Championships)
+            {
+                var championship = content.Championship(id)!;
+                var places = new double[ComputerTeams.Count + 1, 2];
+                var points = 0.0;
+                Parallel.For(0, races, new() { MaxDegreeOfParallelism = 4 }, seed =>
+                {
+                    var result = Race(content, championship, series.ID, seed, ahead);
+                    lock (places)
+                    {
+                        foreach (var team in result.Results)
+                        {
+                            var row = team.ID == FieldWithReferenceTeam.Own ? 0 : ComputerTeams.TryParse(team.ID, out _, out var rival)
+                                ? 1 + ComputerTeams.StrengthRank(id, rival) : throw new InvalidDataException(team.ID);
+                            places[row, 0] += Math.Min(team.D1Pos, team.D2Pos) / (double)races;
+                            places[row, 1] += Math.Max(team.D1Pos, team.D2Pos) / (double)races;
+                            if (row == 0) points += (Points(team.D1Pos) + Points(team.D2Pos)) / (double)races;
+                        }
+                    }
+                });
+                Console.WriteLine($"{content.Ladder.Series.IndexOf(series) + 1}{ChampionshipData.ChampionshipClassLetter[(int)championship.Class]} ({id,2})     {Row(0),20}   {Row(9),12} {Row(5),12} {Row(1),12}   {points,6:0.0}");
+
+                string Row(int row) => $"{places[row, 0]:0.0} {places[row, 1]:0.0}";
+                int Points(int place) => content.Points(Career.GameEnums.PointsDistribution.All)!.PointsFor(place);
+            }
+    }
+
+    private static PlayfabPlayerResults Race(CareerContent content, ChampionshipData championship, int series, int seed, int ahead)
+    {
+        var race = new FieldWithReferenceTeam(content, championship, series, seed, ahead).Prepare(seed % championship.Races.Count);
+        race.RunToEnd();
+        return race.BuildResults();
+    }
+}

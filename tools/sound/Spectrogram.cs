@@ -1,0 +1,152 @@
+using System.Numerics;
+using Engine;
+using SkiaSharp;
+
+/// <summary>
+/// A sound for the eye: what is in it from 40 Hz to 16 kHz, the loudness of each moment below, peaks as dots. A tick is
+/// ten seconds, a long one a minute; the horizontal lines stand for −10, −20, −30 and −40 LUFS.
+/// </summary>
+internal static class Spectrogram
+{
+    private const int Width = 1800, Height = 640, Scale = 200, Window = 4096;
+    private const float Low = 40, High = 16_000;
+
+    public static void Save(string sound, string picture, float from, float to)
+    {
+        var samples = SoundClip.FromWav(sound, File.ReadAllBytes(sound)).Copy();
+        var frames = samples.Length / 2;
+        var start = (int)Math.Clamp(from * SoundClip.Rate, 0, frames);
+        samples = samples[(start * 2)..(Math.Clamp((int)(to * SoundClip.Rate), start, frames) * 2)];
+        Report(samples, from);
+
+        using var bitmap = new SKBitmap(Width, Height + Scale);
+        DrawSpectrum(samples, bitmap);
+        using (var canvas = new SKCanvas(bitmap)) DrawLoudness(samples, canvas);
+        using var data = bitmap.Encode(SKEncodedImageFormat.Png, 100);
+        File.WriteAllBytes(picture, data.ToArray());
+    }
+
+    /// <summary>What an ear would complain about.</summary>
+    private static void Report(float[] samples, float from)
+    {
+        var (peak, clipped, jumps, silent, longest) = (0f, 0, 0, 0, 0);
+        var silenceAt = 0;
+        var places = new List<int>();
+        for (var i = 2; i < samples.Length; i++)
+        {
+            var level = Math.Abs(samples[i]);
+            peak = Math.Max(peak, level);
+            if (level >= 0.99f) clipped++;
+
+            // A step between two smooth stretches is heard as a click; the beginning of a noise is not.
+            if (Math.Abs(samples[i] - samples[i - 2]) is > 0.04f and var step && i >= 64 && i + 64 < samples.Length
+                && step > 3 * Math.Max(Math.Abs(samples[i - 2] - samples[i - 4]), Math.Abs(samples[i + 2] - samples[i]))
+                && step > 8 * Unrest(samples, i - 62) && step > 8 * Unrest(samples, i + 2))
+            {
+                jumps++;
+                places.Add(i / 2);
+            }
+            silent = level < 0.0001f ? silent + 1 : 0;
+            if (silent > longest) (longest, silenceAt) = (silent, i / 2);
+        }
+        Console.WriteLine($"{samples.Length / 2f / SoundClip.Rate:0.0} s, {Loudness.OfWhole(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clipped} samples clipped, "
+            + $"{jumps} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.Rate:0.00}"))}, longest silence {longest / 2f / SoundClip.Rate:0.00} s (to {from + silenceAt / (float)SoundClip.Rate:0.0} s)");
+        Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: " + string.Join(' ', Loudness.Bands(samples).Select(band => $"{band:0}")));
+    }
+
+    /// <summary>The mean step over the next 30 samples of one side.</summary>
+    private static float Unrest(float[] samples, int from)
+    {
+        var sum = 0f;
+        for (var i = from; i < from + 60; i += 2) sum += Math.Abs(samples[i] - samples[i - 2]);
+        return sum / 30;
+    }
+
+    private static void DrawSpectrum(float[] samples, SKBitmap bitmap)
+    {
+        var frames = samples.Length / 2;
+        Parallel.For(0, Width, new() { MaxDegreeOfParallelism = 2 }, x =>
+        {
+            var power = new double[Window / 2];
+            var first = (long)frames * x / Width;
+            var last = (long)frames * (x + 1) / Width;
+            var count = Math.Clamp((int)((last - first) / Window), 1, 6);
+            var wave = new Complex[Window];
+            for (var n = 0; n < count; n++)
+            {
+                var at = first + (last - first) * n / count - Window / 2;
+                for (var i = 0; i < Window; i++)
+                {
+                    var place = at + i;
+                    var value = place >= 0 && place < frames ? (samples[place * 2] + samples[place * 2 + 1]) / 2 : 0;
+                    wave[i] = value * (0.5 - 0.5 * Math.Cos(2 * Math.PI * i / Window));
+                }
+                Transform(wave);
+                for (var i = 0; i < power.Length; i++) power[i] += (wave[i].Real * wave[i].Real + wave[i].Imaginary * wave[i].Imaginary) / count;
+            }
+            for (var y = 0; y < Height; y++)
+            {
+                static double Bin(int row) => Low * Math.Pow(High / Low, 1 - row / (double)Height) * Window / SoundClip.Rate;
+                var (low, high) = ((int)Bin(y + 1), Math.Max((int)Bin(y + 1) + 1, (int)Bin(y)));
+                var sum = 0.0;
+                for (var i = low; i < high; i++) sum = Math.Max(sum, power[Math.Min(i, power.Length - 1)]);
+                var db = 10 * Math.Log10(sum / (Window / 4.0 * Window / 4) + 1e-12);
+                bitmap.SetPixel(x, y, Heat((float)Math.Clamp((db + 95) / 75, 0, 1)));
+            }
+        });
+    }
+
+    private static SKColor Heat(float level) => SKColor.FromHsv(260 - 215 * level, 90 - 60 * level * level, 100 * MathF.Sqrt(level));
+
+    private static void DrawLoudness(float[] samples, SKCanvas canvas)
+    {
+        using var ground = new SKPaint { Color = new SKColor(20, 20, 26) };
+        canvas.DrawRect(0, Height, Width, Scale, ground);
+        using var line = new SKPaint { Color = new SKColor(70, 70, 80) };
+        static float Y(float level) => Height + Math.Clamp(-level / 50, 0, 1) * Scale;
+        foreach (var level in new[] { -10f, -20, -30, -40 }) canvas.DrawLine(0, Y(level), Width, Y(level), line);
+        var seconds = samples.Length / 2f / SoundClip.Rate;
+        for (var t = 10; t < seconds; t += 10) canvas.DrawLine(Width * t / seconds, Height, Width * t / seconds, Height + (t % 60 == 0 ? Scale : 14), line);
+
+        using var loud = new SKPaint { Color = new SKColor(255, 190, 80), StrokeWidth = 2, IsAntialias = true };
+        using var peaks = new SKPaint { Color = new SKColor(120, 200, 255) };
+        var before = default(SKPoint?);
+        for (var x = 0; x < Width; x += 3)
+        {
+            var middle = (long)(samples.Length / 2) * x / Width;
+            var half = Math.Max(SoundClip.Rate / 5, samples.Length / 4 / Width * 3);
+            var part = samples.AsSpan((int)Math.Max(0, middle - half) * 2, (int)(Math.Min(samples.Length / 2, middle + half) - Math.Max(0, middle - half)) * 2).ToArray();
+            var point = new SKPoint(x, Y(Loudness.OfWhole(part)));
+            if (before is { } last) canvas.DrawLine(last, point, loud);
+            before = point;
+            canvas.DrawRect(x, Y(20 * MathF.Log10(part.Max(Math.Abs) + 1e-9f)), 2, 2, peaks);
+        }
+    }
+
+    /// <summary>The fast Fourier transform, in place.</summary>
+    private static void Transform(Complex[] wave)
+    {
+        var size = wave.Length;
+        for (int i = 1, j = 0; i < size; i++)
+        {
+            var bit = size >> 1;
+            for (; (j & bit) != 0; bit >>= 1) j ^= bit;
+            j ^= bit;
+            if (i < j) (wave[i], wave[j]) = (wave[j], wave[i]);
+        }
+        for (var length = 2; length <= size; length <<= 1)
+        {
+            var turn = Complex.FromPolarCoordinates(1, -2 * Math.PI / length);
+            for (var start = 0; start < size; start += length)
+            {
+                var factor = Complex.One;
+                for (var k = 0; k < length / 2; k++)
+                {
+                    var (even, odd) = (wave[start + k], wave[start + k + length / 2] * factor);
+                    (wave[start + k], wave[start + k + length / 2]) = (even + odd, even - odd);
+                    factor *= turn;
+                }
+            }
+        }
+    }
+}
