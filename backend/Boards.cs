@@ -4,20 +4,21 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// Boards of players and computer teams. What a computer team has scored follows from its name and the date, so boards are
-/// full from the first day and nothing of it is stored.
+/// The leaderboards of players and computer teams. A computer team's score follows from its name
+/// and the date, so leaderboards are full from the first day, and no computer team is stored.
 /// </summary>
 public sealed class Boards(GameServer server)
 {
     /// <summary>
-    /// From here on, the number of an event's board comes from its first day; a lower one is the ID of an event without a first day.
+    /// The lowest leaderboard number that stands for the first day of an
+    /// event. A lower number is the ID of an event without a first day.
     /// </summary>
     private const int FirstDay = 1000;
 
     private const string EventGroup = "event", FamousGroup = "famous";
     private const int LeagueTeams = 60, FamousTeams = 100, EventTeams = 80;
 
-    /// <summary>What the best team of a league wins in a week.</summary>
+    /// <summary>The weekly prize money of the best computer team in each league.</summary>
     private static readonly Dictionary<LeaderboardTier, int> TopPrizes = new()
     {
         [LeaderboardTier.Bronze] = 25000, [LeaderboardTier.Silver] = 90000, [LeaderboardTier.Gold] = 250000,
@@ -28,14 +29,14 @@ public sealed class Boards(GameServer server)
 
     // ---- reading ----
 
-    /// <summary>The highest place and version that a request can ask for; the numbers of events have no limit.</summary>
+    /// <summary>The highest place and version that a request can ask for. The versions of event leaderboards have no limit.</summary>
     private const int LastPlace = 100_000_000, LastVersion = 100_000;
 
     private readonly RankCounter _ranks = new();
 
     /// <summary>
-    /// Whether a player's value on this board is shown to himself only: his spending, his
-    /// vote, and how often his name was reported. How many votes there are is public.
+    /// Whether only the player himself can see his value on this leaderboard: his spending,
+    /// his vote, and how often his name was reported. The total number of votes is public.
     /// </summary>
     private static bool IsSecret(string board) => board is PlayerStatistics.VoteForA or PlayerStatistics.VoteForB or PlayerStatistics.NameReports or PlayerStatistics.MoneySpent;
 
@@ -101,12 +102,12 @@ public sealed class Boards(GameServer server)
         return rows;
     }
 
-    /// <summary>How many stand on a board; for the governing body's boards, how many votes were cast.</summary>
+    /// <summary>The number of players and computer teams on a leaderboard; for the governing body's vote, the number of votes cast.</summary>
     private int Count(ISession session, string board, int version)
     {
         if (board is not (PlayerStatistics.VoteForA or PlayerStatistics.VoteForB)) return Teams(session, board, version, "").Length + _ranks.All(session, board, version);
         var (a, b) = GoverningBody.Votes(version);
-        // The computer teams' followers vote evenly through the week.
+        // The votes of the computer teams' followers are spread evenly over the week.
         var gone = Math.Clamp((server.Clock.UtcNow - Calendar.WeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
         return (int)((board == PlayerStatistics.VoteForA ? a : b) * gone) + GoverningBody.Followers * CountVotes(session, board, version);
     }
@@ -126,7 +127,7 @@ public sealed class Boards(GameServer server)
         return ownEntry.StatValue <= 0 ? count : PlaceOf(session, board, version, teams, ownEntry);
     }
 
-    /// <returns>Counted from 0; -1 unless both the player and a friend of his are on the board.</returns>
+    /// <returns>The player's place among his friends, counted from 0; -1 unless he and at least one friend are on the leaderboard.</returns>
     public int PlaceAmongFriends(ISession session, string board, int version, string player)
     {
         var rows = Friends(session, board, version, player);
@@ -159,7 +160,8 @@ public sealed class Boards(GameServer server)
     private readonly ConcurrentDictionary<(string, int), (long Made, List<LeaderboardEntry> Players)> _topEntries = [];
 
     /// <summary>
-    /// The players at these places. The top of a long board is kept for some seconds: everybody looks at it, and it hardly changes.
+    /// The players at these places. The top of a long leaderboard is cached
+    /// for some seconds, because everybody looks at it and it hardly changes.
     /// </summary>
     private List<LeaderboardEntry> Players(ISession session, string board, int version, int first, int count)
     {
@@ -178,7 +180,7 @@ public sealed class Boards(GameServer server)
 
     private List<LeaderboardEntry> Rows(ISession session, string board, int version, LeaderboardEntry[] teams, int start, int count)
     {
-        // Computer teams push a player down by their number at most, so players further up than this can't be in the requested rows.
+        // Each computer team can push a player down by one place at most, so players further up than this can't be in the requested rows.
         var first = Math.Max(0, start - teams.Length);
         var players = Players(session, board, version, first, start + count - first);
         if (players.Count == 0 && first > 0) return [];
@@ -207,7 +209,7 @@ public sealed class Boards(GameServer server)
 
     // ---- computer teams ----
 
-    /// <summary>The computer teams on a board, the best first.</summary>
+    /// <summary>The computer teams on a leaderboard, the best first.</summary>
     private LeaderboardEntry[] Teams(ISession session, string board, int version, string player) =>
         board == TournamentFunctions.Board ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)] : Computer(board, version);
 
@@ -250,13 +252,13 @@ public sealed class Boards(GameServer server)
         _ => [],
     };
 
-    /// <summary>The computer teams on an event's board, each with up to 12 races. An event without a first day has players only.</summary>
+    /// <summary>The computer teams on an event's leaderboard, each with up to 12 races. For an event without a first day, there are none.</summary>
     private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
     {
         var (eventData, first) = (server.TitleData.Event(now), Calendar.DayStart(EventClock.FirstDayOf(number)));
         if (number < FirstDay || first > now) yield break;
-        // The board can be that of another event. If the week's own one has made way for a published
-        // one, its teams go on as if it still ran. A published event that isn't held any more is over.
+        // The leaderboard may belong to another event than the current one. If an authored event was replaced by a published
+        // one, its computer teams go on scoring as if it still ran. A published event that was withdrawn counts as over.
         if (EventClock.NumberOf(eventData) != number) eventData = EventClock.Turn(server.Content.Events.EventsData, first);
         var gone = EventClock.NumberOf(eventData) != number ? 1 : Math.Clamp((now - first).TotalDays / eventData.data.durationDays, 0, 1);
         for (var i = 0; i < EventTeams; i++)
@@ -283,7 +285,7 @@ public sealed class Boards(GameServer server)
             var rhythm = new Dice("rhythm", league, i, week);
             var days = Enumerable.Range(0, 7).Select(_ => 0.2 + rhythm.Next()).ToArray();
             var final = TopPrizes[league] * Math.Pow(1 - form[i] / (double)LeagueTeams, 2);
-            // A day's prize money comes race by race, at different hours for each team.
+            // Each computer team wins its daily prize money race by race, at different hours.
             var races = rhythm.Between(3, 8);
             var raced = gone >= 7 ? 1 : Math.Min(1, Math.Floor((gone - today) * races + rhythm.Next()) / races);
             yield return Entry(league.ToString(), i, (int)(final * (days.Take(today).Sum() + days[today] * raced) / days.Sum()));
@@ -295,7 +297,7 @@ public sealed class Boards(GameServer server)
     private static LeaderboardEntry Entry(string group, int i, int value) =>
         new() { PlayerId = $"team-{group}-{i}", DisplayName = BoardTeams.Name(group, i), StatValue = value };
 
-    // ---- other people ----
+    // ---- other players ----
 
     private static bool IsComputer(string id) => id.StartsWith("team-") || id.StartsWith("rival-");
 
@@ -305,7 +307,7 @@ public sealed class Boards(GameServer server)
 
     private PlayerRecord Other(ISession session, string id) => server.Find(session, id);
 
-    /// <summary>What anybody may see of another player: the liveries of his cars and the looks of his team.</summary>
+    /// <summary>The data that every player may see of another one: the liveries of his cars and the logo, banner and motto of his team.</summary>
     public Dictionary<string, string> PublicData(ISession session, string id)
     {
         if (IsComputer(id))
@@ -340,7 +342,10 @@ public sealed class Boards(GameServer server)
 
     private static int HallOfFameScore(int team) => (int)(12000 * Math.Pow(1 - team / (double)FamousTeams, 2));
 
-    /// <summary>The lowest tier that a computer team can be in: nobody gets famous, or into one of the better leagues, in the first tiers.</summary>
+    /// <summary>
+    /// The lowest tier that a computer team can be in, because nobody in the
+    /// first tiers is in the hall of fame or in one of the better leagues.
+    /// </summary>
     private static int LowestTier(string group, int team) => Math.Min(6, group == FamousGroup ? HallOfFameScore(team) / 600 : 2 * (int)TopPrizes.Keys.FirstOrDefault(league => $"{league}" == group));
 
     public LeaderboardPlayerInfo Info(ServerCall call, string id)
@@ -356,7 +361,7 @@ public sealed class Boards(GameServer server)
             {
                 PlayfabID = id, Races = races, Wins = races / life.Between(8, 20), Podiums = races / life.Between(3, 6),
                 TotalPlacements = races * life.Between(4, 9),
-                // The ten best teams of a tournament have won some before.
+                // The ten best computer teams of a tournament have won earlier tournaments.
                 TournamentsWon = tournament is >= 0 and < 10 ? life.Between(1, 5) : 0,
                 TournamentPts = tournament < 0 ? [] : [.. Enumerable.Range(0, TournamentClock.RaceDays).Select(day => new LeaderboardPlayerInfo.TournamentDay
                 {

@@ -2,7 +2,10 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Finishes what became due while the player was away, and keeps every career going.</summary>
+/// <summary>
+/// Keeps a career up to date: completes upgrades and projects that have
+/// become due, corrects old data, and keeps the player from getting stuck.
+/// </summary>
 public static class CareerUpkeep
 {
     public static void OnLogin(ServerCall call)
@@ -16,7 +19,7 @@ public static class CareerUpkeep
         Pictures.HideForgotten(call);
         FinishWork(call);
         RestoreClosedParts(call);
-        // Newcomers get the first cars when they choose theirs. Players who have skipped that get them here.
+        // In the tutorial, new players get the first cars when they choose one. Players who have skipped the tutorial get them here.
         if (!TutorialFunctions.IsInTutorial(call)) CarFunctions.GiveFirstCars(call);
         CosmeticFunctions.GiveReached(call);
         DilemmaFunctions.AskAgain(call);
@@ -28,14 +31,14 @@ public static class CareerUpkeep
         call.GiveOpenCards();
     }
 
-    /// <summary>In days.</summary>
+    /// <summary>The longest time that a deal in the shop lasts, in days.</summary>
     private const int LongestDeal = 7;
 
     private static int MoodMinutes(ServerCall call, int trait) => call.Content.StatsTraits.GetValueOrDefault(trait)?.DUR ?? 60;
 
     /// <summary>
-    /// Shortens waits that would end years from now, because the machine's
-    /// clock has been set back. Nothing takes longer than if it were begun now.
+    /// Shortens waiting times that would take years, because the computer's clock has
+    /// been set back. No waiting time is left longer than it would be if it started now.
     /// </summary>
     private static void HealClock(ServerCall call)
     {
@@ -64,15 +67,15 @@ public static class CareerUpkeep
         long Sooner(long end, double minutes) => Math.Min(end, call.InMinutes(minutes));
     }
 
-    /// <summary>Parts that can't be replaced yet don't wear. In older careers they did.</summary>
+    /// <summary>Repairs parts that the player can't replace yet. They no longer wear, but they did in earlier versions.</summary>
     private static void RestoreClosedParts(ServerCall call)
     {
         foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2).Where(part => !PartsRules.IsOpen(call.Content, part.partType, call.CareerProgress.Series)))
             (part.performance, part.reliability) = (part.maxPerformance, Math.Max(part.reliability, call.Content.Parts.GetPartBalanceData(part.partType, part.level)!.Rel));
     }
 
-    /// <summary>Completes the headquarters' level and project when their time is over.</summary>
-    /// <returns>The traits that a project gave the two drivers, if one was completed that gives some.</returns>
+    /// <summary>Completes the headquarters' upgrade and the running project if they are due.</summary>
+    /// <returns>The traits that a completed project has given the two drivers; null if there are none.</returns>
     public static ProjectBuiltData? FinishWork(ServerCall call)
     {
         var headquarters = call.Headquarters;
@@ -98,7 +101,7 @@ public static class CareerUpkeep
         return new() { driver1_traits = traits[0], driver2_traits = traits[1] };
     }
 
-    /// <summary>Gives a driver a mood by the number of its trait. He has one at a time.</summary>
+    /// <summary>Gives a driver a temporary trait by its number. It replaces the one that he had.</summary>
     public static List<TemporaryTrait> GiveTrait(this ServerCall call, string driver, int number)
     {
         if (call.Player.Driver(driver) is not { } owned) return [];
@@ -107,7 +110,7 @@ public static class CareerUpkeep
         return owned.State.TemporaryTraits;
     }
 
-    /// <summary>Adds up the bonuses of completed projects, and of the engineer as long as he has a contract.</summary>
+    /// <summary>Recalculates the team's bonuses from its completed projects and its engineer, if he has a contract.</summary>
     public static void RefreshBonuses(ServerCall call)
     {
         var headquarters = call.Headquarters;
@@ -121,7 +124,7 @@ public static class CareerUpkeep
         headquarters.FrontendBonuses = [.. bonuses];
     }
 
-    /// <summary>Sets the tags by which other players see a membership's frame. Gold comes before silver, because the first one counts.</summary>
+    /// <summary>Sets the tags that show other players the frame of a membership. Gold comes before silver, because the first tag counts.</summary>
     public static void RefreshTags(this ServerCall call)
     {
         var kinds = call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values;
@@ -133,7 +136,7 @@ public static class CareerUpkeep
         foreach (var tag in tags) call.Player.Tag(tag, true);
     }
 
-    /// <summary>Set once a player was rescued: he isn't rescued again before he has driven a race.</summary>
+    /// <summary>The key that marks a player who has received emergency money. He gets no more before he has driven a race.</summary>
     public const string RescuedKey = "$rescued";
 
     /// <summary>
@@ -157,8 +160,8 @@ public static class CareerUpkeep
     }
 
     /// <summary>
-    /// Offended drivers talk again after some races, but without drivers there can't be any. So
-    /// if nobody else is left to talk to, the team's own drivers come back on their old terms.
+    /// Keeps the team from being left without drivers. Offended drivers negotiate again after some races, but without
+    /// drivers there are no races. So if nobody else is left, the team's own drivers come back on their old terms.
     /// </summary>
     public static void KeepSeatsFilled(ServerCall call)
     {

@@ -3,15 +3,15 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// A connection to a server in the same process. Requests wait for the next frame and are carried out there, on the
-/// caller's thread; none is answered inside the call that made it.
+/// A game's connection to a backend in the same process. Requests wait for the next frame
+/// and are carried out then, on the game's thread, never within the call that sends them.
 /// </summary>
 public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) : IGameBackend
 {
     private readonly Queue<Action> _waiting = [];
     private string? _ticket;
 
-    /// <summary>Opens the profile's own server. What it found wrong with the storage is in its notice.</summary>
+    /// <summary>Opens the profile's own backend. Problems with the storage are reported in <see cref="GameServer.Notice"/>.</summary>
     /// <exception cref="StorageException">The profile is in use or can't be written.</exception>
     public EmbeddedBackend(BackendOptions options) : this(new GameServer(options), ownsServer: true) { }
 

@@ -6,12 +6,10 @@ using Career;
 
 namespace Backend;
 
-/// <summary>One thing that a player did, as it is kept.</summary>
+/// <summary>A stored usage event: one action of a player.</summary>
 public sealed record KeptEvent(DateTime At, string Type, string Session, string Body);
 
-/// <summary>
-/// Stores the usage events of players who have agreed to that. A package that is sent again, because its answer got lost, adds nothing.
-/// </summary>
+/// <summary>Stores the usage events of players who have consented. A package that is sent again, because its answer got lost, adds nothing.</summary>
 public static class EventCollector
 {
     private const int LargestBody = 200_000, EventsPerPackage = 20, LongestType = 50, SourcesPerPlayer = 10;
@@ -28,8 +26,8 @@ public static class EventCollector
     }
 
     /// <summary>
-    /// Deletes the events of an installation in all careers that were played on it: its player agreed for all of
-    /// them, and has now changed his mind. Nobody else knows the installation's name, so that is proof enough.
+    /// Deletes the usage events of an installation in all careers that were played on it. Its player had consented for all
+    /// of them, and has now withdrawn that. Knowing the installation's secret name is proof enough that the request is his.
     /// </summary>
     public static DoneReply Forget(ISession session, ForgetEventsRequest request)
     {
@@ -58,7 +56,7 @@ public static class EventCollector
     private const int RoomForEvents = 10_000_000, RoomBeside = 100;
 
     /// <summary>Deletes a player's oldest events if he has too many, so that nobody can fill the disk.</summary>
-    /// <param name="letters">How many characters were just added: the more, the likelier all events are measured now. Each time would take too long.</param>
+    /// <param name="letters">How many characters were just added. The more there are, the likelier the size of all events is checked, because checking it each time would take too long.</param>
     private static void KeepTheNewest(ISession session, string player, int letters)
     {
         if (RandomNumberGenerator.GetInt32(LargestBody) < letters)
@@ -92,10 +90,7 @@ public static class EventCollector
 
     private const int LogsPerCall = 101;
 
-    /// <summary>
-    /// Stores the game's logs with the usage events. The installation of a
-    /// player who hasn't agreed to those is unknown here, so nothing is stored.
-    /// </summary>
+    /// <summary>Stores the game's logs with the usage events. The logs of players who haven't consented are ignored.</summary>
     public static void Log(ServerCall call, string source, List<AnalyticsLog> logs)
     {
         var (session, player) = (call.Session, call.Player.Id);
@@ -112,7 +107,7 @@ public static class EventCollector
     public static List<KeptEvent> All(ISession session, string player) =>
         session.Query("SELECT at, type, session, body FROM events WHERE player = $1 ORDER BY at", Read, player);
 
-    /// <summary>The steps that each installation has finished, in order.</summary>
+    /// <summary>The tutorial steps that each installation has finished, in order.</summary>
     public static List<int[]> TutorialSteps(ISession session) =>
     [
         .. session.Query("SELECT player, source, body FROM events WHERE type = 'tutorial_step' ORDER BY at",
@@ -126,8 +121,8 @@ public static class EventCollector
         new(Calendar.FromMilliseconds(row.GetInt64(0)), row.GetString(1), row.GetString(2), row.GetString(3));
 
     /// <summary>
-    /// The key of an installation; null if it is unknown. Locks the player: if his events
-    /// were deleted while others are being stored under this key, those would stay.
+    /// The key of an installation; null if it is unknown. Locks the player, because
+    /// his events might be deleted while others are being stored under this key.
     /// </summary>
     private static string? KeyOf(ISession session, string player, string source)
     {

@@ -3,7 +3,9 @@ using Career;
 
 namespace Backend;
 
-/// <summary>All server functions by their names on the wire. The class that carries them out is named like their interface, without the I.</summary>
+/// <summary>
+/// All server functions by the names that requests use. The class that implements them is named like their interface, without the I.
+/// </summary>
 public static class FunctionTable
 {
     public sealed record Entry(string Name, Type? Request, Func<ServerCall, object?[], object?> Run)

@@ -13,8 +13,8 @@ public sealed partial class GameServer
     private long _lastSweep;
 
     /// <summary>
-    /// Deletes old replies, and the accounts whose time to be deleted has come. Their players seldom
-    /// come back for that, so it happens at anybody's login or by the timer, at most once an hour.
+    /// Deletes old replies, and accounts that are due for deletion. Players of such accounts
+    /// seldom log in again, so this runs at anybody's login or by the timer, at most once an hour.
     /// </summary>
     private void Sweep()
     {
@@ -23,7 +23,7 @@ public sealed partial class GameServer
         Storage.Transaction(session =>
         {
             foreach (var player in AccountFunctions.TheGone(session, new(now))) session.Lock(player);
-            // Asked again once all are locked: through another service, a player may just have decided to keep his account.
+            // Checked again now that the accounts are locked, because a player may just have decided through another service to keep his account.
             foreach (var player in AccountFunctions.TheGone(session, new(now))) PlayerRecord.Delete(session, player);
             session.Execute("DELETE FROM replies WHERE at < $1", Calendar.Milliseconds(new DateTime(now) - RepliesKept));
             return true;
@@ -38,13 +38,13 @@ public sealed partial class GameServer
         }
         catch (Exception error) when (error is StorageException or ObjectDisposedException)
         {
-            // It is tried again in an hour.
+            // The storage can't be used now. The next attempt follows in an hour.
         }
     }
 
     /// <summary>
-    /// A new player's ID, on which his luck depends: a run with the same seed gives the same
-    /// IDs again. The day is part of them, so that nobody gets the ID of a deleted player.
+    /// A new player's ID, which seeds his random events. With a seed in the options, the IDs are
+    /// the same in each run. They contain the day, so that nobody gets the ID of a deleted player.
     /// </summary>
     private string NewId(ISession session, DateTime now)
     {
@@ -53,7 +53,7 @@ public sealed partial class GameServer
             if ($"{new Dice("player", seed, Calendar.DayIndex(now), number).NextBits():X16}" is var id && PlayerRecord.Find(session, id, now) == null) return id;
     }
 
-    /// <summary>The key of a value that identifies the game that opened the career last.</summary>
+    /// <summary>The key under which a player's record stores which running game opened the career last.</summary>
     internal const string RunKey = "$machine";
 
     private LoginReply Login(ISession session, LoginRequest request, bool hasFolder)
@@ -74,7 +74,8 @@ public sealed partial class GameServer
             if (!request.CreateAccount)
                 throw new BackendException(BackendErrorCode.AccountNotFound, "This device has no account yet.");
             player = PlayerRecord.Create(session, NewId(session, now), now);
-            // A plain INSERT: of two first logins at the same moment, one fails, is run again and finds the other's account.
+            // A plain INSERT, so that of two first logins at the same moment one fails,
+            // is run again, and finds the account that the other one has created.
             session.Execute("INSERT INTO devices VALUES ($1, $2)", device, player.Id);
         }
 
@@ -87,7 +88,8 @@ public sealed partial class GameServer
         // A career that a newer version has played is left alone: writing it here would lose
         // what only that version stores. The game tells the player that it can't go on with it.
         if (!AccountFunctions.IsOfNewerVersion(call)) CareerUpkeep.OnLogin(call);
-        // A game that is still open on another machine knows nothing of what is done here. Its sessions end, so it has to log in again, even to race.
+        // A game that is still open on another machine knows nothing of the changes made
+        // here. So all sessions end, and that game has to log in again, even to race.
         var run = Hash(request.Run ?? device);
         if (player.Get(RunKey, () => run) != run)
         {
@@ -100,8 +102,7 @@ public sealed partial class GameServer
         player.LoggedIn(now);
         int? restored = player.Has(PlayerRepair.NoteKey) ? player.GetNumber(PlayerRepair.NoteKey) : null;
         player.Save();
-        // Notes which player's folder this is. Even after he has had his career
-        // deleted, the folder's other ones aren't his: they belong to second windows.
+        // Notes which player owns this folder. The other careers in it belong to second windows, even after he has had his own deleted.
         if (hasFolder) session.SetMeta("owner", player.Id);
 
         return new LoginReply
@@ -118,7 +119,7 @@ public sealed partial class GameServer
         };
     }
 
-    /// <summary>The record of the player who logs in; null if there is none. If it can't be read, it is restored from a copy first.</summary>
+    /// <summary>The record of the player who logs in; null if there is none. If it can't be read, it is first restored from a backup.</summary>
     private PlayerRecord? Own(ISession session, string id, DateTime now)
     {
         session.Lock(id);
@@ -126,7 +127,7 @@ public sealed partial class GameServer
         return PlayerRecord.Find(session, id, now);
     }
 
-    /// <summary>An identity is as good as a password, so only its hash is kept.</summary>
+    /// <summary>The hash of a device's or account's identity. The identity itself isn't stored, because it works like a password.</summary>
     private static string IdentityHash(string? identity) => identity is { Length: >= 8 and <= 4000 }
         ? Hash(identity) : throw new BackendException(BackendErrorCode.InvalidRequest, "The login lacks the device's ID.");
 
@@ -136,8 +137,8 @@ public sealed partial class GameServer
         session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), hash).FirstOrDefault();
 
     /// <summary>
-    /// How many devices, accounts and keys can open one career. Each is stored for good,
-    /// and a player whose machines are wiped every night gets some hundreds in time.
+    /// How many devices, accounts and recovery keys can open one career. They are never deleted,
+    /// and a player whose computer is wiped every night collects hundreds of them in time.
     /// </summary>
     private const int MaxIdentities = 1000;
 
@@ -151,8 +152,8 @@ public sealed partial class GameServer
         if (CountIdentities(session, player.Id) >= MaxIdentities) throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
         session.Execute("DELETE FROM devices WHERE hash = $1", hash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
-        // Nothing opens the other career any more, so its player can't have it deleted. That
-        // happens by itself after a year; until then, whoever runs the service can give it back.
+        // This was the last device or account that could open its previous career, so that career's player
+        // can't delete it himself. It is deleted after a year; until then, the operator can give it back.
         if (owner != null && CountIdentities(session, owner) == 0) RunOnRecord(session, owner, call =>
         {
             new AccountFunctions(call).DeleteIn(TimeSpan.FromDays(365));
@@ -172,7 +173,7 @@ public sealed partial class GameServer
 
     // ---- recovery keys ----
 
-    /// <summary>Where the hash of the career's recovery key is stored; the key itself isn't kept.</summary>
+    /// <summary>The key under which a player's record stores the hash of his recovery key. The recovery key itself isn't stored.</summary>
     internal const string RecoveryKeyHash = "$recoveryKey";
 
     private static RecoveryKeyReply MakeRecoveryKey(PlayerRecord player)
@@ -196,14 +197,14 @@ public sealed partial class GameServer
     // ---- sessions ----
 
     /// <summary>
-    /// The hash under which a ticket is stored. The version is part of it: a game that stays
-    /// open while its service is updated has to log in again, and learns whether it still fits.
+    /// The hash under which a session's ticket is stored. It includes the version, so that a game that
+    /// stays open while its service is updated has to log in again, and learns whether it still fits.
     /// </summary>
     private string SessionHash(string ticket) => Hash(ticket + _options.ClientVersion);
 
     /// <summary>
-    /// Opens a session and returns its ticket. Whoever has that can act
-    /// for the player, even after a restart, so only its hash is stored.
+    /// Opens a session and returns its ticket. The ticket lets its owner act as
+    /// the player, even after a restart of the server, so only its hash is stored.
     /// </summary>
     private string Open(ISession session, string player, DateTime now)
     {
@@ -220,8 +221,8 @@ public sealed partial class GameServer
     private const int MaxRemembered = 100_000;
 
     /// <summary>
-    /// The players of the tickets that were used lately. The service tells players from
-    /// strangers by them, so calls with made-up tickets can't keep the storage busy.
+    /// The players whose tickets were used recently. The service recognises logged-in players by them
+    /// without asking the storage, so that calls with made-up tickets can't keep the storage busy.
     /// </summary>
     private readonly ConcurrentDictionary<string, Holder> _holders = [];
 
@@ -233,13 +234,13 @@ public sealed partial class GameServer
         _holders[ticket] = new(player, Clock.UtcNow);
     }
 
-    /// <returns>The player whose ticket it was a short while ago; null if it is made up, or wasn't used since the start.</returns>
+    /// <returns>The player who has recently used this ticket; null if it is made up, or hasn't been used since the server started.</returns>
     public string? HolderOf(string? ticket) => ticket == null ? null : _holders.GetValueOrDefault(ticket).Player;
 
     /// <summary>
-    /// Whether the ticket is that player's. He has just used it to get here, so as a rule the
-    /// answer is known, and he needn't wait while races are being drawn up. A shared database is
-    /// always asked: nobody has to wait there, and another service may have ended the session.
+    /// Whether the ticket belongs to the player. With a career file, a ticket that was used within the
+    /// last five minutes is checked from memory, so that the player needn't wait while races are being
+    /// set up. A shared database is always asked, because another service may have ended the session.
     /// </summary>
     public bool IsPlayer(string player, string ticket)
     {

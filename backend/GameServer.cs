@@ -9,29 +9,29 @@ namespace Backend;
 public sealed record BackendOptions(string Folder)
 {
     public GameClock Clock { get; init; } = new();
-    /// <summary>The full version of the games that may play; remote configuration lists it.</summary>
+    /// <summary>The full version number that a game needs to play here. Games find it in the remote configuration.</summary>
     public string ClientVersion { get; init; } = "2024.1.0";
     public ulong? Seed { get; init; }
-    /// <summary>Whether the functions that move schedules for tests can be called.</summary>
+    /// <summary>Whether calls that change schedules for tests are allowed.</summary>
     public bool Development { get; init; }
     public TimeSpan SessionLifetime { get; init; } = TimeSpan.FromDays(30);
     public string? ContentFolder { get; init; }
     /// <summary>
-    /// Configuration that was published after the game shipped, as <c>titledata/KEY.json</c>: it wins over the game's own. By default
-    /// <c>published</c> in the content folder.
+    /// The folder with configuration that the operator has published, as <c>titledata/KEY.json</c>.
+    /// It replaces the game's own. By default <c>published</c> in the content folder.
     /// </summary>
     public string? PublishedFolder { get; init; }
     /// <summary>The folder of the packed bundles, which games download if their own differ. By default the one beside the program.</summary>
     public string? BundlesFolder { get; init; }
-    /// <summary>Opens another storage than the profile's own file.</summary>
+    /// <summary>Opens the storage; null to use the career file of the profile.</summary>
     public Func<IStorage>? Storage { get; init; }
-    /// <summary>Gets what the server logs: errors with their stack trace, but never secrets.</summary>
+    /// <summary>Receives the server's log messages: errors with their stack trace, but never secrets.</summary>
     public Action<string> Log { get; init; } = _ => { };
 }
 
 /// <summary>
-/// The game's backend: accounts, rules and everything that lasts. Each request is carried out completely or not at all. All that
-/// counts is in the storage, so several servers can share one. Games connect to it within their own process, or over the network.
+/// The game's backend: accounts, game rules and the storage of all careers. Each request is carried out completely or not
+/// at all. Several servers can share one storage. Games connect to a server in their own process, or over the network.
 /// </summary>
 public sealed partial class GameServer : IDisposable
 {
@@ -41,7 +41,7 @@ public sealed partial class GameServer : IDisposable
     private readonly BackendOptions _options;
     private readonly Dice _random;
 
-    /// <summary>Read here so that the start fails if a function has no class that carries it out.</summary>
+    /// <summary>All server functions by name. Loaded at the start, so that the start fails if a function has no class that implements it.</summary>
     private readonly IReadOnlyDictionary<string, FunctionTable.Entry> _functions = FunctionTable.All;
 
     private readonly ITimer _sweeper;
@@ -53,13 +53,13 @@ public sealed partial class GameServer : IDisposable
     public Shop Shop { get; }
     public MatchBackend Matches { get; }
     public GameClock Clock => _options.Clock;
-    /// <summary>The version that players see: its first three numbers.</summary>
+    /// <summary>The version that players see: the first three numbers of the full version.</summary>
     public string ClientVersion => string.Join('.', _options.ClientVersion.Split('.').Take(3));
-    /// <summary>The full version. Its last number stands for everything that games and services have to know alike.</summary>
+    /// <summary>The full version number. The last part changes whenever games and services must be updated together.</summary>
     internal string GameVersion => _options.ClientVersion;
     public bool Development => _options.Development;
 
-    /// <summary>What was found wrong with the storage at the start; the game shows it once.</summary>
+    /// <summary>A problem that was found in the storage at the start, for the game to show once; null if there was none.</summary>
     public StorageNotice? Notice => Storage.Notice;
 
     /// <exception cref="StorageException">The profile is in use or can't be written.</exception>
@@ -96,14 +96,14 @@ public sealed partial class GameServer : IDisposable
         Storage.Dispose();
     }
 
-    /// <summary>New dice for one call, because calls run side by side.</summary>
+    /// <summary>A new random generator for one call, because calls run in parallel.</summary>
     public Dice Luck()
     {
         lock (_random) return new(_random.NextBits());
     }
 
-    /// <summary>Answers a request, or says why not.</summary>
-    /// <param name="hasFolder">Whether the caller has the folder with the careers. He then needs no key to open the one that was played there.</param>
+    /// <summary>Carries out a request and returns the reply, or the error if it failed.</summary>
+    /// <param name="hasFolder">Whether the caller has access to the folder with the careers. He then needs no recovery key to open the one that was played there.</param>
     public (object? Reply, BackendError? Error) Handle(object request, ref string? ticket, bool hasFolder = false)
     {
         var endpoint = request is ExecuteFunctionRequest call ? call.Function : request.GetType().Name;
@@ -185,7 +185,7 @@ public sealed partial class GameServer : IDisposable
             };
         });
 
-    /// <summary>Works with a player's record and saves what changed.</summary>
+    /// <summary>Loads a player's record, runs work on it and saves the changes.</summary>
     private T RunOnRecord<T>(ISession session, string player, Func<ServerCall, T> work)
     {
         session.Lock(player);
@@ -279,7 +279,7 @@ public sealed partial class GameServer : IDisposable
         name = Names.Check(name);
         if (!Names.IsFree(player.Session, name, player.Id))
             throw new BackendException(BackendErrorCode.NameTaken, "This name is already taken.");
-        // The old name is noted if the player chose it himself: a new one costs, and if he doesn't pay for that, he gets this one back.
+        // The old name is noted if the player chose it himself: a new one costs tokens, and if he doesn't pay, he gets the old one back.
         if (!BoardTeams.IsFounded(player.Name, player.Id) && player.Get<AccountFunctions.PaidName>(AccountFunctions.PaidNameKey) is { Name: "" } paid) paid.Name = player.Name;
         player.Rename(name);
         return name;
@@ -304,7 +304,7 @@ public sealed partial class GameServer : IDisposable
         }
         catch (Exception error) when (error is not (StorageException or BackendException or UnreadableRecordException))
         {
-            // The player gets a number to quote; the trace stays here.
+            // The player sees a short error number that he can quote; the stack trace stays in the server's log.
             var code = $"{Dice.Hash(error.ToString()) % 1000000:000000}";
             _options.Log($"{request.Function}: unexpected error ({code}): {error}");
             reply.Error = new()
@@ -338,8 +338,8 @@ public sealed partial class GameServer : IDisposable
         """, call.Player.Id, RoomForReplies, RoomBeside);
 
     /// <summary>
-    /// Carries out a call that changes something only once. If its answer was lost,
-    /// the game sends the call again before any other, and gets the stored answer.
+    /// Carries out a call whose changes must not be made twice. If its reply was lost,
+    /// the game sends the call again before any other, and gets the stored reply.
     /// </summary>
     private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> answer)
     {
@@ -350,7 +350,7 @@ public sealed partial class GameServer : IDisposable
         var call = new ServerCall(this, FindWhole(session, player));
         if (known?.Invoke() is [var given]) return answer(given);
 
-        // Written before the record is saved: saving may replace what the result refers to.
+        // The reply is serialised before the record is saved, because saving may replace objects that it refers to.
         var text = Json.Write(work(call));
         call.Player.Save();
         // A call that has changed nothing can simply be carried out again.
@@ -363,7 +363,7 @@ public sealed partial class GameServer : IDisposable
     }
 }
 
-/// <summary>A request that can't be answered, with the code that the caller goes by.</summary>
+/// <summary>An error that ends a request, with the code that tells the caller how to react.</summary>
 public sealed class BackendException(int code, string message) : Exception(message)
 {
     public int Code => code;

@@ -1,2 +1,2 @@
-// The simulation has enumerations of the same name; here the career's are meant.
+// The simulation also has a class GameEnums. In the backend, the name means the one of the career.
 global using GameEnums = Career.GameEnums;

@@ -3,17 +3,17 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// The body that bans a strategy each week by public vote. How the computer
-/// teams vote, and what they ban, depends only on the week, so it isn't stored.
+/// The governing body, which bans a strategy each week by public vote. The votes
+/// and bans of the computer teams depend only on the week, so they aren't stored.
 /// </summary>
 public static class GoverningBody
 {
     private const int ComputerVotes = 200;
 
-    /// <summary>How many votes the vote of one player counts for.</summary>
+    /// <summary>How many votes one player's vote counts for.</summary>
     public const int Followers = 30;
 
-    /// <summary>How many strategies the players of the top tier can ban for a week, all together.</summary>
+    /// <summary>How many strategies all players of the top tier together can ban for a week.</summary>
     public const int MaxPicks = 8;
 
     /// <param name="player">The player who asks: the schedule tells him whether he may still choose a ban.</param>
@@ -38,7 +38,7 @@ public static class GoverningBody
             BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
             StatVersion = week, WeekIndex = week % Ballots(server, week).Length,
         };
-        // What holds this week was voted on last week.
+        // This week's ban is the result of last week's vote.
         var votes = Votes(week - 1);
         votes.A += Followers * Boards.CountVotes(session, PlayerStatistics.VoteForA, week - 1);
         votes.B += Followers * Boards.CountVotes(session, PlayerStatistics.VoteForB, week - 1);
@@ -51,14 +51,14 @@ public static class GoverningBody
 
     private static GMAVoteOptionData[] Ballots(GameServer server, int week) => server.TitleData.ListAt<GMAVoteOptionData>(TitleData.Ballots, week);
 
-    /// <summary>What is voted on in a week.</summary>
+    /// <summary>The two strategies between which the players vote in a week.</summary>
     public static GMAVoteOptionData Ballot(GameServer server, int week)
     {
         var ballots = Ballots(server, week);
         return ballots[week % ballots.Length];
     }
 
-    /// <summary>How the computer teams' followers vote in a week.</summary>
+    /// <summary>The votes of the computer teams' followers for each of the two options in a week.</summary>
     public static (int A, int B) Votes(int week)
     {
         var a = (int)Math.Round(ComputerVotes * (0.35 + 0.3 * new Dice("vote", week).Next()));
@@ -67,13 +67,13 @@ public static class GoverningBody
 
     private static T7BanEvent EndGame(GameServer server, ISession session, int week, string? player = null)
     {
-        // Nobody wastes a pick on what the public vote may ban anyhow.
+        // Computer teams don't ban strategies that the public vote may ban anyway.
         var voted = Ballot(server, week - 1).StratIds;
         var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed && !voted.Contains(card.ID)).ToList();
         new Dice("picks", week).Shuffle(strategies);
         var picks = Picks(session, week);
-        // Players who build their own engine may ban a strategy, too. An empty
-        // entry invites the player to do so, or tells him that enough are banned.
+        // Players who build their own engine may ban a strategy, too. An empty entry with the
+        // player's id tells his game that he can still choose, or that the limit has been reached.
         var isAsked = player != null && !picks.Exists(pick => pick.PlayerId == player)
             && session.Query("SELECT 1 FROM data WHERE player = $1 AND key = 'CustomEngine'", _ => true, player).Count > 0;
         if (isAsked) picks.Add(new() { PlayerId = player! });
@@ -85,7 +85,10 @@ public static class GoverningBody
         };
     }
 
-    /// <summary>The strategies that players have had banned for a week. They stay banned, whoever else reaches the top tier meanwhile.</summary>
+    /// <summary>
+    /// The strategies that players have banned for a week. Their bans stay
+    /// in force, however many other players reach the top tier meanwhile.
+    /// </summary>
     public static List<GmaBannedT7Strat> Picks(ISession session, int week) => session.Query("""
         SELECT made.player, picks.value FROM statistics made JOIN data picks ON picks.player = made.player AND picks.key = 'GMAData'
         WHERE made.name = $1 AND made.version = $2 ORDER BY made.player
@@ -95,7 +98,10 @@ public static class GoverningBody
             BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).PickFor(Calendar.Milliseconds(Calendar.WeekStart(week + 1)))
         }, PlayerStatistics.Bans, week).FindAll(static pick => pick.BannedStratId != "");
 
-    /// <summary>Adds the player's bans to his statistics, by which they are found. In older careers they are only in his own record.</summary>
+    /// <summary>
+    /// Notes in the player's statistics for which weeks he has banned a strategy,
+    /// because <see cref="Picks"/> looks there. In older careers, this is missing.
+    /// </summary>
     public static void NotePicks(ServerCall call)
     {
         foreach (var week in (int[])[call.Week, call.Week + 1])

@@ -3,7 +3,7 @@ using static Career.GlobalPlayerReward;
 
 namespace Backend;
 
-/// <summary>Puts rewards into a player's record, each kind where it belongs.</summary>
+/// <summary>Gives players rewards: cosmetics, cards, currencies and materials.</summary>
 public static class Grants
 {
     public static readonly (CosmeticType Type, string Key)[] CosmeticKeys =
@@ -16,7 +16,7 @@ public static class Grants
         call.Player.Get<List<string>>(Array.Find(CosmeticKeys, entry => entry.Type == type).Key
             ?? throw new RefusedException("This kind of item can't be collected."));
 
-    /// <returns>Whether it is new.</returns>
+    /// <returns>Whether the player didn't have the item before.</returns>
     public static bool GiveCosmetic(this ServerCall call, CosmeticType type, string id)
     {
         if (type == CosmeticType.livery) return call.GiveLivery(int.Parse(id));
@@ -41,7 +41,7 @@ public static class Grants
         return true;
     }
 
-    /// <summary>Gives a card in its first state; null if the player has it already.</summary>
+    /// <summary>Gives the player a card at its initial level; null if he has it already.</summary>
     public static ItemInstance? GiveCard(this ServerCall call, string id)
     {
         if (call.Player.Owns(id)) return null;
@@ -54,7 +54,7 @@ public static class Grants
         return call.Player.Grant(id, id[..2], call.Now, state);
     }
 
-    /// <summary>Gives every card that is open to the player and not yet his, as after completing a class.</summary>
+    /// <summary>Gives the player every card that he has unlocked but doesn't own yet, for example after a promotion.</summary>
     public static List<ItemInstance> GiveOpenCards(this ServerCall call)
     {
         var cards = call.Content.Cards.Drivers.Cast<BalanceData>().Concat(call.Content.Cards.Strategies);
@@ -62,7 +62,9 @@ public static class Grants
             .Select(card => call.GiveCard(card.ID)).OfType<ItemInstance>()];
     }
 
-    /// <summary>Gives a reward and returns what was added; null if the player had it already, because the game adds whatever it is told.</summary>
+    /// <summary>
+    /// Gives the player a reward, and returns what was added. Null if he had it already, because the game would add it a second time.
+    /// </summary>
     public static GlobalPlayerResult? Give(this ServerCall call, GlobalPlayerReward reward)
     {
         var (type, value) = (reward.rewardType, reward.rewardValue);
@@ -92,7 +94,7 @@ public static class Grants
         return new() { rewardType = type, rewardValue = value, rewardItemID = reward.rewardItemID, rewardTotalValue = call.Total(type) };
     }
 
-    /// <summary>How much there is of a currency or a material; 0 for what isn't counted.</summary>
+    /// <summary>How much the player has of a currency or a material; 0 for rewards that have no amount.</summary>
     public static int Total(this ServerCall call, RewardType type) => type switch
     {
         < RewardType.Material_Common1 => call.Player[(CurrencyType)type],
@@ -107,7 +109,7 @@ public static class Grants
 
     private const int TokensForLook = 5, TokensForLivery = 15;
 
-    /// <summary>Gives a prize. A player who has it already, or no room for it, gets tokens instead.</summary>
+    /// <summary>Gives the player a prize, or tokens if he has it already or has no room for it.</summary>
     public static GlobalPlayerResult GiveOrCompensate(this ServerCall call, GlobalPlayerReward prize) =>
         call.Give(prize) is { } given && (given.rewardValue > 0 || given.rewardItemID.Length > 0) ? given : call.Give(new GlobalPlayerReward
         {
@@ -116,7 +118,7 @@ public static class Grants
 
     public static List<GlobalPlayerResult> GiveOrCompensate(this ServerCall call, IEnumerable<GlobalPlayerReward> prizes) => [.. prizes.Select(call.GiveOrCompensate)];
 
-    /// <returns>The tokens that were given instead; 0 if the look is new.</returns>
+    /// <returns>The tokens that the player got instead; 0 if the cosmetic item is new to him.</returns>
     public static int WinLook(this ServerCall call, CosmeticType type, string id)
     {
         var tokens = call.GiveCosmetic(type, id) ? 0 : type == CosmeticType.livery ? TokensForLivery : TokensForLook;
@@ -124,7 +126,7 @@ public static class Grants
         return tokens;
     }
 
-    /// <summary>Gives the prizes for a place on a board, and notes in <paramref name="won"/> what they really brought.</summary>
+    /// <summary>Gives the player the prizes for his place on a leaderboard, and notes in <paramref name="won"/> what he really got.</summary>
     public static void GiveOrCompensate(this ServerCall call, EndSeasonCosmeticRewards won, int money, int tokens, IEnumerable<(CosmeticType Type, string Id)> looks)
     {
         call.Player.Earn(CurrencyType.Money, money);
@@ -140,7 +142,7 @@ public static class Grants
         string[] Of(CosmeticType type) => [.. fresh.Where(look => look.Type == type).Select(look => look.Id)];
     }
 
-    /// <summary>Takes materials; what is missing is paid in tokens.</summary>
+    /// <summary>Charges the player materials. He pays for missing ones in tokens.</summary>
     /// <returns>Whether tokens were paid.</returns>
     public static bool PayMaterials(this ServerCall call, int[] price)
     {

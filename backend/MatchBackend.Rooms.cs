@@ -3,17 +3,17 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Somebody the player has raced in a room of friends.</summary>
+/// <summary>A friend: another player whom the player has raced from a friends' room, and when.</summary>
 public sealed class KnownFriend { public string Id = ""; public long Raced; }
 
-/// <summary>The match servers' rooms, in which friends meet, and the races that start there. Those cost and pay nothing.</summary>
+/// <summary>The backend's side of the rooms in which friends meet, and of the races that start there. These races cost and pay nothing.</summary>
 public sealed partial class MatchBackend
 {
     public const string GroupKey = "GroupData", FriendsKey = "$friends";
     private const string RoomsKey = "GroupsServerData";
     private const int MaxFriends = 200;
 
-    /// <summary>The letters with which the codes of a server's rooms end. No two servers have the same.</summary>
+    /// <summary>The letters at the end of a match server's room codes. No two servers have the same.</summary>
     private string LettersFor(string key, List<(string Key, KnownServer Server)> servers)
     {
         if (servers.Find(known => known.Key == key).Server is { Letters.Length: RoomCodes.OfServer } own) return own.Letters;
@@ -25,7 +25,10 @@ public sealed partial class MatchBackend
         }
     }
 
-    /// <summary>Adds the addresses of the servers that hold rooms. Games find the right one by the end of a room's code.</summary>
+    /// <summary>
+    /// Adds the addresses of all running match servers to the remote configuration, because
+    /// each can have rooms. Games find the right server by the last letters of a room's code.
+    /// </summary>
     private Dictionary<string, string> NameRooms(ISession session, Dictionary<string, string> data)
     {
         var key = server.TitleData.StoredKey(RoomsKey);
@@ -49,8 +52,8 @@ public sealed partial class MatchBackend
 
     public LobbyPass? EnterLobby(string player, string code) => server.RunAs(player, call =>
     {
-        // A player whose paid race still runs on another server stays out: a race from
-        // this room would take its place, and neither result nor fee would come back.
+        // A player whose paid race is still running on another server can't enter: a race from
+        // this room would replace it, and he would lose both its result and his entry fee.
         if (call.CareerProgress.Series < EventClock.FirstSeries || !Forget(call)) return null;
         call.Player.Set(GroupKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
         return new LobbyPass(call.CareerProgress.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextBits());
@@ -62,8 +65,8 @@ public sealed partial class MatchBackend
     });
 
     /// <summary>
-    /// Takes the player out of a room from before an update. Its server is gone, and
-    /// after an update the game doesn't look for it, so nothing else would clear it.
+    /// Removes the player from a room that was opened before an update. Its server is
+    /// gone, and the updated game doesn't look for it, so nothing else would remove him.
     /// </summary>
     public void ForgetRoom(ServerCall call)
     {
@@ -86,8 +89,8 @@ public sealed partial class MatchBackend
         ? climate.allowableCurves : _climates.Value.ClimateData.First(other => other is { canRain: true, allowableCurves.Count: > 0 }).allowableCurves;
 
     /// <summary>
-    /// Puts the computer teams last on the grid: in races of friends only,
-    /// they neither drive nor are shown, but still have their places.
+    /// Puts the computer teams last on the grid, for races with the option "friends
+    /// only". They neither drive nor are shown there, but still have grid positions.
     /// </summary>
     private static void PutComputersLast(List<PlayfabQualifyingPlayerResult> cars)
     {

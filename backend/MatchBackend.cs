@@ -11,27 +11,27 @@ public sealed class PlayerMatch
     public PaidFee Fee = new();
     public RaceTicket Ticket = new();
 
-    /// <summary>Whether the match runs in the player's own game, and ends with that.</summary>
+    /// <summary>Whether the match server runs inside the player's own game, so that the match ends when he closes it.</summary>
     public bool IsAtHome;
 }
 
-/// <summary>Serves the match servers: draws their races, keeps the players' fees and takes the results.</summary>
+/// <summary>The backend's side of races between players: sets them up for the match servers, keeps the entry fees and takes the results.</summary>
 public sealed partial class MatchBackend(GameServer server, string? contentFolder) : IMatchBackend
 {
     public const string MatchKey = "$match", LostKey = "$lostRace", TeamsKey = "$teams";
     private const string ServerPrefix = "matchserver/", InRaceKey = "PlayerInRace", VersionKey = "VersionData";
     private const int Places = 10;
 
-    /// <summary>A server that hasn't reported for this long is gone, and its races with it.</summary>
+    /// <summary>A match server that hasn't reported for this long counts as stopped, and its races as lost.</summary>
     private static readonly TimeSpan Lease = TimeSpan.FromSeconds(15);
 
     /// <summary>
-    /// A server that was only asleep, or cut off from the storage, gets its
-    /// letters back within this time: friends still use the codes of its rooms.
+    /// How long a silent match server keeps the letters at the end of its room codes. If
+    /// it was only asleep or cut off from the storage, friends can still use those codes.
     /// </summary>
     private static readonly TimeSpan Remembered = TimeSpan.FromDays(1);
 
-    /// <summary>A player who was active this recently may still join a race. Sessions note that only every few minutes.</summary>
+    /// <summary>How recently a player must have been active to count as online. Sessions note that only every few minutes.</summary>
     private static readonly TimeSpan About = TimeSpan.FromMinutes(8);
 
     private readonly Lazy<CircuitDataAsset> _circuits = new(() => Json.ReadFile<CircuitDataAsset>(
@@ -60,14 +60,14 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         var (servers, living, now) = FindServers(session);
         var own = ServerPrefix + report.Instance;
-        // A career file is open in this process only, which knows by itself that the server lives. So an unchanged report isn't written.
+        // With a career file, an unchanged report isn't stored: no other process reads it, and this one keeps its own servers' reports in memory.
         if (server.Storage is SqliteStorage && servers.Find(known => known.Key == own).Server is { } same && same.Report == report) return same.Letters;
         foreach (var (key, known) in servers.Where(known => known.Key != own))
-            // Only one server can run at an address, so an earlier one there is gone. If it
-            // isn't, because a host name leads to two machines, its next report brings it back.
+            // Only one match server can run at an address, so an earlier one there is deleted. If it
+            // still runs, because a host name leads to two machines, its next report adds it again.
             if (isFirst && known.Report.Address == report.Address || !living.Contains(known) && Silence(known, now) > Remembered)
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
-            // The storage was away and is back. Servers that were alive before get a whole lease to report again.
+            // The storage was unavailable for a while. Match servers that were alive before get a whole lease to report again.
             else if (living.Contains(known) && Silence(known, now) > Lease)
             {
                 known.At = Calendar.Milliseconds(now);
@@ -78,7 +78,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         return letters;
     }
 
-    /// <summary>Forgets all match servers. A career file is open in one process only, so the servers of the last one went down with it.</summary>
+    /// <summary>Deletes all match servers from the storage, because they stopped with the process that had the career file open before.</summary>
     public void CloseAll() => server.Storage.Transaction(session =>
     {
         session.Execute("DELETE FROM meta WHERE key LIKE 'matchserver/%'");
@@ -102,8 +102,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private static TimeSpan Silence(KnownServer known, DateTime now) => (now - Calendar.FromMilliseconds(known.At)).Duration();
 
     /// <summary>
-    /// All match servers, those of them that are alive, and the storage's time. If none has reported for a whole lease, the storage
-    /// itself was away, and those are alive that were when it went. This process knows by itself which of its own servers are alive.
+    /// All match servers, those that are alive, and the storage's time. If no server has reported
+    /// for a whole lease, the storage itself was unavailable, and the servers that were alive
+    /// before that still count as alive. For its own servers, this process knows it from memory.
     /// </summary>
     private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) FindServers(ISession session)
     {
@@ -147,8 +148,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     }
 
     /// <summary>
-    /// Players who have paid for the same race get the same server, or they would never meet. Each race prefers a
-    /// different one, so that they share the work; a full one is passed over. All other players get the emptiest one.
+    /// Chooses a match server for a player. All who have paid for the same race get the same
+    /// one, otherwise they would never meet. Different races prefer different servers, to share
+    /// the work. Players who haven't paid get the emptiest server. Full servers are skipped.
     /// </summary>
     private MatchServerReport? Choose(ISession session, string player, MatchServerReport[] servers)
     {
@@ -172,14 +174,14 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         return mode switch
         {
             GameModes.Championship => new MatchCriteria(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
-            // The day may have turned since the fee was paid.
+            // Checked again, because a new day may have begun since the player paid the fee.
             GameModes.Tournament => TournamentFunctions.Obstacle(call) == null ? new(mode, ticket.Series, -1, TournamentClock.At(call.Now).DayIndex) : null,
             GameModes.Event => EventFunctions.CanBegin(call) ? new(mode, ticket.Series, -1, EventFunctions.Today(server)) : null,
             _ => new(mode, ticket.Series, -1, -1),
         };
     }
 
-    /// <remarks>Reading one player more than the given ones is enough to know.</remarks>
+    /// <remarks>Reads one player more than were given: if anybody else is online, one of them must be another player.</remarks>
     public bool IsAnybodyElseAbout(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
         "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), Calendar.Milliseconds(server.Clock.UtcNow - About), players.Count + 1)
         .Exists(player => !players.Contains(player)));
@@ -189,7 +191,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     public MatchPlan Open(string serverInstance, string id, MatchCriteria criteria, IReadOnlyList<string> players) => server.Storage.Transaction(session =>
     {
         var now = server.Clock.UtcNow;
-        // Always in the same order, so that two matches never wait for each other.
+        // Players are always locked in the same order, so that two matches never wait for each other.
         foreach (var player in players.Order(StringComparer.Ordinal)) session.Lock(player);
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
         // A player who took his fee back at the last moment is left out, and the
@@ -268,7 +270,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         return plan;
     }
 
-    /// <summary>The teams of the race, each with its rival and with what its sponsor asks for.</summary>
+    /// <summary>The teams of the race, each with its rival and its sponsor's target.</summary>
     private static RSPPlayerData[] Introduce(string[] ids, MatchPlan plan, int offset)
     {
         var (criteria, figures) = (plan.Wish, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.Powers[i][0], Car2QPower = plan.Powers[i][1] }).ToList());
@@ -335,14 +337,14 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             }
             catch (BackendException exception) when (exception.Code == BackendErrorCode.AccountNotFound)
             {
-                // His account was deleted while he raced.
+                // The player's account was deleted while he raced.
             }
             catch (UnreadableRecordException record)
             {
                 broken = record;
             }
-        // After a repair, this exception makes the match server try again. A record that can't be
-        // repaired here is up to whoever runs the service, and the race is over for the others.
+        // After a repair, this exception makes the match server try again. If the record can't be
+        // repaired here, only the operator can help, and the match is over for the other players.
         if (broken != null && server.Repair(broken) == null) throw broken;
     }
 
@@ -365,7 +367,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     public void Cancel(MatchPlan match) => ForEach(match, RefundFee);
 
-    /// <summary>Gives the player his fee as if he hadn't raced yet; the game offers to pay it back.</summary>
+    /// <summary>Puts the entry fee back into the player's record as if he hadn't raced yet. His game then offers to refund it.</summary>
     private static void RefundFee(ServerCall call, PlayerMatch own)
     {
         if (!call.Player.Has(RaceEntryFunctions.FeeKey)) call.Player.Set(RaceEntryFunctions.FeeKey, own.Fee);
@@ -398,7 +400,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         raceFlag = true, gameMode = (int)mode, clusterIPAddress = System.Net.IPAddress.TryParse(address, out _) ? address : "0.0.0.0",
     });
 
-    /// <summary>Takes the player out of a match whose server went down, because that one will never end.</summary>
+    /// <summary>Takes the player out of a match whose server has stopped, because that match will never end.</summary>
     /// <returns>Whether the player is in no match any more.</returns>
     public bool Forget(ServerCall call)
     {

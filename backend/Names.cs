@@ -4,22 +4,23 @@ using Career;
 
 namespace Backend;
 
-/// <summary>What players may call their teams and engines. Others read these names.</summary>
+/// <summary>The rules for the names of teams and engines, which other players read.</summary>
 public static class Names
 {
     private static readonly string[] Unwelcome = ["fuck", "cunt", "nigg", "faggot", "hitler", "whore", "bullshit", "shithead"];
 
     /// <summary>
-    /// Refused only as whole words, because they also occur inside harmless ones, or across two ("Drapeau", "Ignazio", "Super Apex").
+    /// Offensive words that are refused only as whole words, because they also occur
+    /// inside harmless ones or across two ("Drapeau", "Ignazio", "Super Apex").
     /// </summary>
     private static readonly string[] UnwelcomeWords = ["shit", "nazi", "nazis", "rape"];
 
-    /// <summary>Characters that can't be seen, although their category doesn't say so.</summary>
+    /// <summary>Invisible characters that Unicode doesn't list as such.</summary>
     private const string Blanks = "\u034F\u115F\u1160\u17B4\u17B5\u2800\u3164\uFFA0";
 
     private const int MarksPerLetter = 2;
 
-    /// <exception cref="BackendException">The name is too short, too long or not for others to read.</exception>
+    /// <exception cref="BackendException">The name is too short, too long or not allowed.</exception>
     public static string Check(string? name, int shortest = 3, int longest = BoardTeams.LongestName)
     {
         if (name is not { Length: <= 200 } || !IsText(name)) throw Bad("That name holds signs that can't be shown.");
@@ -33,18 +34,18 @@ public static class Names
         return name;
     }
 
-    /// <summary>The form in which names are compared: without case, accents and width.</summary>
+    /// <summary>The key by which names are compared: without case, accents and character width.</summary>
     public static string Key(string name) => new([.. name.Normalize(NormalizationForm.FormKD)
         .Where(letter => char.GetUnicodeCategory(letter) != UnicodeCategory.NonSpacingMark)
         .Select(char.ToUpperInvariant).Select(char.ToLowerInvariant)]);
 
-    /// <summary>Whether no other player goes by it.</summary>
+    /// <summary>Whether no other player has this name.</summary>
     public static bool IsFree(ISession session, string name, string player) =>
         session.Query("SELECT id FROM players WHERE name_key = $1 AND id <> $2", row => row.GetString(0), Key(name), player).Count == 0;
 
     /// <summary>
-    /// A name for a team that its player hasn't named yet, if possible one that no team of
-    /// the tournament or of an event has. Null if all names that it could have are taken.
+    /// A name for a team that its player hasn't named yet. Names of the computer teams
+    /// in tournaments and events are avoided if possible. Null if all names are taken.
     /// </summary>
     public static string? ForTeam(ISession session, string player)
     {
@@ -52,7 +53,10 @@ public static class Names
         return BoardTeams.Founded(player).OrderBy(rivals.Contains).FirstOrDefault(name => IsFree(session, name, player));
     }
 
-    /// <summary>Greek and Cyrillic letters look like others: with one of them in it a word can pass for somebody else's name.</summary>
+    /// <summary>
+    /// Whether a letter is Greek or Cyrillic. Some of these look like Latin
+    /// letters, so a name with one could be mistaken for another player's.
+    /// </summary>
     private static bool IsLookAlike(char letter) => letter is >= '\u0370' and <= '\u052F';
 
     private static bool IsText(string name) => name.EnumerateRunes().All(rune => rune != Rune.ReplacementChar);

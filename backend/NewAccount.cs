@@ -3,8 +3,8 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// What a new team has. All of it is in the payload of the first login, which the game copies, so
-/// later calls mustn't add anything. Only who the first engineer is, the game makes up itself.
+/// The initial state of a new team. All of it is sent with the first login and copied by the game, so
+/// later calls mustn't add anything. Only the first engineer's name and looks are made up by the game.
 /// </summary>
 public static class NewAccount
 {
@@ -12,7 +12,7 @@ public static class NewAccount
 
     private const int FirstContractRaces = 14;
 
-    /// <param name="newcomer">Whether the player begins with the guided first steps; see <see cref="TutorialFunctions"/>.</param>
+    /// <param name="newcomer">Whether the player starts with the tutorial; see <see cref="TutorialFunctions"/>.</param>
     public static void Fill(ServerCall call, bool newcomer = false)
     {
         var player = call.Player;
@@ -38,15 +38,15 @@ public static class NewAccount
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());
         player.Set("TutorialsFinished", !newcomer);
         player.Set("Tooltips", Array.Empty<int>());
-        // A team without the guided steps gets a name here, and counts as having had the gift. The steps ask
-        // for a name, which is free; one that the player had before is replaced, so that he can choose again.
+        // A team that skips the tutorial gets a name here, and counts as having received the developers' gift. The tutorial
+        // asks for a name, which is free. A name that the player had before is replaced, so that he can choose again.
         if (newcomer == player.Name.Length > 0 && Names.ForTeam(player.Session, player.Id) is { } name) player.Rename(name);
         player.Set("DeveloperGifts", newcomer ? [] : new[] { DeveloperGift.Current });
         player.Set("$league", new League());
         player.Set("$dilemma", new DilemmaState());
     }
 
-    /// <summary>Lets a new team begin in a later series; races against other players begin in the second one.</summary>
+    /// <summary>Lets a new team start in a later series. Races against other players are open from the second one on.</summary>
     public static void Season(ServerCall call, int series = 1)
     {
         call.Player.Set("TutorialsFinished", true);
@@ -54,12 +54,12 @@ public static class NewAccount
         var progress = call.CareerProgress;
         (progress.Series, progress.HasJoinedSeries) = (series, false);
         new ChampionshipFunctions(call).Championship_JoinChampionship(new() { ChampionshipID = call.Content.Series(series)!.Championships[0] });
-        // The press doesn't ask how the team got here.
+        // There is no press interview about reaching this series.
         call.Dilemmas.Interview = null;
         progress.ChampInterview = progress.Championship;
     }
 
-    /// <summary>The state of a driver card that has just arrived.</summary>
+    /// <summary>The state of a new driver card.</summary>
     public static Dictionary<string, string> NewDriver(CareerContent content, string id, bool contract = false)
     {
         var data = content.Driver(id)!;
@@ -71,8 +71,8 @@ public static class NewAccount
         if (contract)
         {
             card.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = FirstContractRaces };
-            // The weaker of the two has been there for longer: one contract runs out after the other, and the first new driver
-            // is offered that seat.
+            // The weaker driver's contract ends three races earlier, so that the contracts
+            // don't end together and the first new driver is offered the weaker one's seat.
             card.ContractRaceCount = id == Drivers[1] ? FirstContractRaces - 3 : FirstContractRaces;
         }
         return card.Write();

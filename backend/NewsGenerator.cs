@@ -4,8 +4,8 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>
-/// Writes the news from the calendar, one item for each thing that begins or ends on a day. The items aren't stored:
-/// asked again, they are the same, with the same IDs. What the operator publishes as "TitleNews" is among them.
+/// Writes the news: one item for each thing in the calendar that begins or ends, and what the operator has
+/// published as "TitleNews". Items aren't stored, because every call creates them again with the same IDs.
 /// </summary>
 public sealed class NewsGenerator
 {
@@ -29,7 +29,7 @@ public sealed class NewsGenerator
         _items.AddRange(call.Server.TitleData.Published<List<TitleNewsItem>>("TitleNews") ?? []);
     }
 
-    /// <summary>Newest first.</summary>
+    /// <summary>The news for a player, the newest first.</summary>
     public static List<TitleNewsItem> At(ServerCall call, int count) =>
         [.. new NewsGenerator(call)._items.OrderByDescending(item => item.Timestamp).Take(Math.Clamp(count, 1, 50))];
 
@@ -86,26 +86,29 @@ public sealed class NewsGenerator
     {
         var eventData = _call.Server.TitleData.Event(_call.Now);
         if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == eventData.data.id) is not { } about) return;
-        // The number is how many days are left, so it depends on when the item is read.
+        // The number of days that are left depends on when the item is read.
         var begins = Calendar.FromMilliseconds(eventData.data.startDateUTCMS);
         AddNews(NewsTopic.EventBegins, begins.AddMinutes(3), eventData.data.durationDays, $"sign:{about.logo}", [about.eventName, about.description_LocID], eventData.data.durationDays - (_call.Now - begins).Days);
     }
 
-    /// <summary>How the player's last event ended. One that pays for the place on its board has a notice of its own.</summary>
+    /// <summary>
+    /// How the player's last event ended. Events that pay for places on their
+    /// leaderboard are left out, because they have a notice of their own.
+    /// </summary>
     private void AddLastEventNews()
     {
         var played = _call.Player.Get<PlayerEventData>(EventFunctions.PlayedKey);
         if (EventFunctions.Find(_call.Content, played.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
             || Array.Find(_call.Content.Events.EventsData, eventData => eventData.id == played.lastPlayedEventID) is not { } eventData
             || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == eventData.id) is not { } about) return;
-        // By then, the week's boards have been counted. This makes the item the newest on a Monday.
+        // Two hours after the end, when the weekly leaderboards have been counted. So on a Monday, this item is newer than theirs.
         var ended = Calendar.DayStart(EventClock.FirstDayOf(played.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
         if (_call.Now < ended || _call.Now >= ended.AddDays(1)) return;
         var place = _call.Server.Boards.Position(_call.Session, EventFunctions.Board, played.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
         AddNews(NewsTopic.EventEnds, ended, 1, $"sign:{about.logo}", [about.eventName, $"{_call.Player.Statistics.Get(EventFunctions.Board, played.lastPlayedLeaderboardVersion)}"], place + 1);
     }
 
-    /// <summary>Tells of a new version for a month after it was first run here, and only players who have known an older one.</summary>
+    /// <summary>Announces a new version for a month after this server first ran it, but only to players who have known an older one.</summary>
     private void AddVersionNews()
     {
         var (session, key) = (_call.Session, $"version/{_call.Server.ClientVersion}");

@@ -1,12 +1,12 @@
 namespace Backend;
 
 /// <summary>
-/// Which weeks or tournaments of a board have paid the player. Each is listed,
-/// because a clock that ran ahead may have paid later ones before their turn.
+/// The weeks or tournaments of a leaderboard whose prizes the player has received. Each one
+/// is listed, because a clock that was once ahead may have let him collect later ones first.
 /// </summary>
 public static class PaidBoards
 {
-    /// <param name="highest">The latest one that has paid: all that older careers store. It may be too high, because a clock ran ahead.</param>
+    /// <param name="highest">The latest week or tournament that has paid the player, which is all that older careers store. It may be too high if the clock was ahead.</param>
     public static List<int> Of(ServerCall call, string board, int highest)
     {
         var key = $"$paid{board}";

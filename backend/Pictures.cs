@@ -3,7 +3,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The pictures that players show each other: one small one for each player who has linked his profile.</summary>
+/// <summary>The players' profile pictures: one small picture for each player who has linked his profile.</summary>
 public static class Pictures
 {
     public const string LinkedKey = "FriendsLinked";
@@ -18,14 +18,14 @@ public static class Pictures
         if (!request.Linked || request.Picture is not { Length: > 0 } picture) return new();
         if (!IsPicture(picture)) throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't a picture of the right size.");
         session.Execute("INSERT INTO pictures VALUES ($1, $2)", player.Id, picture);
-        // The address changes with the picture, so that games that have an older one see that there is a new one.
+        // The picture's address contains its hash, so that games with an older picture notice the change.
         player.SetAvatar($"{ProfilePictures.Scheme}{Dice.Hash(picture):x}");
         return new();
     }
 
     /// <summary>
-    /// Hides the picture of a player who isn't linked any more. In earlier versions a new career removed the link
-    /// and kept the picture, and a repair of his records still can. He hasn't agreed again, so nobody may see it.
+    /// Hides the picture of a player whose profile isn't linked any more. In earlier versions, a new career removed the link
+    /// but kept the picture, and a repair of damaged data can still do so. Without the link, the player's consent is missing.
     /// </summary>
     public static void HideForgotten(ServerCall call)
     {

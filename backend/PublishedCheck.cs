@@ -29,12 +29,10 @@ internal sealed class PublishedCheck(ICareerTables content)
         ["GMAVotesList"] = typeof(GMAVoteOptionData[]), ["GMABalanceData"] = typeof(GMABalanceData),
     };
 
-    /// <summary>Tables that may have any number of rows. In all others, certain rows are looked up and have to be there.</summary>
+    /// <summary>Keys whose tables may have any number of rows. In all others, the game needs certain rows.</summary>
     private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore", "RosterTimes", "SeasonPassData", "StoreSegmentOrder", "UpsalePriority"];
 
-    /// <summary>
-    /// Refuses misspelt and duplicate members, which would be ignored without a word, and missing values, which would stop every game.
-    /// </summary>
+    /// <summary>Refuses misspelt and duplicate members, which would be ignored silently, and missing values, which would stop every game.</summary>
     private static readonly JsonSerializerOptions Strict = new(Json.Options)
     {
         UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow, AllowDuplicateProperties = false, RespectNullableAnnotations = true,
@@ -62,8 +60,8 @@ internal sealed class PublishedCheck(ICareerTables content)
     private static object ReadStrictly(string text, Type type) => JsonSerializer.Deserialize(text, type, Strict) ?? throw new JsonException("It is empty.");
 
     /// <summary>
-    /// Rows can be changed and added. A missing or duplicate one is refused:
-    /// it would stop every game that needs it, sometimes only weeks later.
+    /// Checks the rows of a published table. Rows can be changed and added, but a missing or duplicate
+    /// row is refused, because it would stop every game that needs it, sometimes only weeks later.
     /// </summary>
     private static void CheckRows(JsonNode? own, JsonNode? published, string place)
     {
@@ -74,11 +72,11 @@ internal sealed class PublishedCheck(ICareerTables content)
             if (!Free.Contains(name)) CheckRows(table, published![name], name);
     }
 
-    /// <summary>By what the rows of a table are looked up: their names, their IDs, or else their row numbers.</summary>
+    /// <summary>The keys of a table's rows: their names or IDs, or otherwise their row numbers.</summary>
     private static IEnumerable<string> KeysOf(JsonNode? table) => table switch
     {
         JsonObject record => record.Select(member => member.Key == "ID" ? $"the ID {member.Value}" : member.Key),
-        // Lists of prizes may have any length.
+        // Lists of prizes may have any length, so their rows have no keys.
         JsonArray list when !list.Any(row => row is JsonObject prize && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards") || prize.ContainsKey("positionPercEnd"))) =>
             list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {i + 1}"),
         _ => [],
@@ -131,10 +129,7 @@ internal sealed class PublishedCheck(ICareerTables content)
         if (eventData.durationDays < 1) throw new JsonException("durationDays must be at least 1.");
     }
 
-    /// <summary>
-    /// Checks the body of a news item, which is a record of its own, written
-    /// as text. If it is wrong, games leave the item out without a word.
-    /// </summary>
+    /// <summary>Checks the body of a news item, which is JSON inside a string. Games silently leave out items with a wrong body.</summary>
     private static void CheckBody(TitleNewsItem news)
     {
         try

@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>A race's outcome for one team, as it waits to be settled.</summary>
+/// <summary>A team's result in a race, stored until it is settled.</summary>
 public sealed class RaceOutcome
 {
     public GameModes Mode;
@@ -13,12 +13,12 @@ public sealed class RaceOutcome
     public bool? RivalBeaten;
     public TournamentRace? Tournament;
 
-    /// <summary>The event that the race belongs to; it may be over by the time that the race is settled.</summary>
+    /// <summary>The event that the race belongs to. It may have ended before the race is settled.</summary>
     public int Event, EventNumber;
 
     /// <summary>
-    /// The points that the event's board already has. Null in results from
-    /// earlier versions, which added them only when the race was settled.
+    /// The points from this race that were already added to the event's leaderboard. Null
+    /// in results from earlier versions, which added them only when the race was settled.
     /// </summary>
     public int? EventPoints;
 
@@ -32,7 +32,8 @@ public sealed class RaceOutcome
     public int? Day;
 
     /// <summary>
-    /// Whether it is a trial race of the guided first steps. Those pay and count in the career, but their money is added to no board.
+    /// Whether this is a trial race of the tutorial. Trial races pay prize money
+    /// and count in the career, but their prize money counts on no leaderboard.
     /// </summary>
     public bool IsTrial => Mode == GameModes.Championship && Championship == ChampionshipData.TutorialChampionship;
 
@@ -41,8 +42,8 @@ public sealed class RaceOutcome
 }
 
 /// <summary>
-/// Turns a race's outcome into everything that follows from it: money, points, promotion, experience, materials, wear and
-/// the counters of all contracts. It happens once; whoever asks again gets the same answer.
+/// Settles a race: pays its prizes and applies points, promotion, experience, materials, wear and
+/// the race counts of contracts. Each race is settled once; later calls return the same result.
 /// </summary>
 public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 {
@@ -63,7 +64,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     public static RaceResultState StateOf(PlayerRecord player) =>
         player.Has(OutcomeKey) ? RaceResultState.HasResult : player.Has(SettledKey) ? RaceResultState.ProcessedResult : RaceResultState.Waiting;
 
-    /// <summary>Settles the waiting outcome, or repeats what was answered before.</summary>
+    /// <summary>Settles the last race if that hasn't been done yet, and returns its result; otherwise returns the stored result.</summary>
     public static PostRaceProcessingResult Settle(ServerCall call)
     {
         if (Waiting(call) is { } outcome)
@@ -81,7 +82,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         (_result.D1P, _result.D2P, _result.GM, _result.Pos) = (race.D1Pos, race.D2Pos, (int)race.Mode, race.Better - 1);
         (_result.FL, _result.P, _result.Pits) = (race.FastestLap, race.Pole, race.Pits);
         (_result.RaceIndex, _result.R, _result.SponsorTarget) = (race.RaceIndex, race.RivalBeaten == true, race.Objective);
-        // Always set, because the game copies it even after races that promote nobody.
+        // The end of the promotion deal is always sent, because the game copies it even after races that promote nobody.
         _result.RD = _player.Store.RankEndTime;
         if (race.Mode == GameModes.PlayWithFriends)
         {
@@ -108,7 +109,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         CountCareer();
         var ticks = Tick();
         CareerUpkeep.Rescue(call);
-        // The rescue may have made drivers willing to renew their contracts.
+        // The rescue of a team without money may have made drivers willing to renew their contracts.
         foreach (var driver in drivers) driver.WillRenew = _player.Driver(driver.ID)!.State.Renew;
 
         _result.Rewards ??= new();
@@ -128,8 +129,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     }
 
     /// <summary>
-    /// The answer after a race among friends, or a trial race that was driven
-    /// before: nothing is won, nothing wears, and no driver's contract gets shorter.
+    /// The result of a race among friends, or of a trial race that was driven
+    /// before: no prizes, no wear, and no race is taken off the drivers' contracts.
     /// </summary>
     private PostRaceProcessingResult SettleForNothing()
     {
@@ -185,7 +186,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         _player.Set(ClassRacesKey, _player.GetNumber(ClassRacesKey) + 1);
 
         if (_content.Series(race.Series)!.EndGame) ScoreRank();
-        // A race of the class before may only be settled after the next one was joined. It no longer promotes the team.
+        // The player may have joined the next championship before this race was settled. It then no longer promotes the team.
         else if (progress.Championship == championship.ID && !progress.Promoted && _result.TotalPoints >= championship.PointsForPromotion) Promote(championship);
     }
 
@@ -217,7 +218,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var next = _content.Championship(championship)!;
         _player.Earn(CurrencyType.Money, RankRules.Bonus(call.CareerProgress, _content.Championship(call.CareerProgress.Championship)!, next));
         call.CareerProgress.Championship = championship;
-        // The press asks about the new rank at the next start. If it has no question, that counts as done.
+        // After a promotion, the press interviews the player at the next start of the
+        // game. If there is no interview for the new championship, it counts as done.
         if (DilemmaFunctions.Interview(call) == null) call.CareerProgress.ChampInterview = championship;
         call.CareerProgress.Results = [];
         _result.ChampID = championship;
@@ -332,7 +334,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         call.Dilemmas.Stops = race.Pits;
     }
 
-    /// <summary>Everything that is counted in races moves on by one.</summary>
+    /// <summary>Counts this race for contracts, cool-downs, dilemmas and everything else that lasts for a number of races.</summary>
     private PostRaceTicksResult Tick()
     {
         var ticks = CountContracts(call, race.Lent != null, race.Drivers);
@@ -357,7 +359,9 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         else if (sponsor.state == SponsorState.Locked) SponsorFunctions.Open(sponsor, 0);
     }
 
-    /// <summary>The present state of everything that is counted in races, for a race that changes none of it.</summary>
+    /// <summary>
+    /// The current state of contracts, cool-downs and everything else that lasts for a number of races, for a race that doesn't count.
+    /// </summary>
     public static PostRaceTicksResult Unmoved(ServerCall call) => new()
     {
         driverContracts = [.. call.Deck.Drivers.Select(seat => call.Player.Driver(seat.ItemId)).OfType<Owned<DriverCardState>>()
@@ -388,14 +392,14 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         return ticks;
     }
 
-    /// <summary>Wears one part of each car. The marks on the parts show what they lost in this race.</summary>
+    /// <summary>Wears one part of each car, and notes on each part what it lost in this race, for the game to show.</summary>
     private void WearParts()
     {
         foreach (var car in new[] { call.Parts.CarParts.Car1, call.Parts.CarParts.Car2 })
         {
             foreach (var part in car) (part.performanceDamage, part.reliabilityDamage, part.isNew) = (0, 0, false);
             var worn = call.Random.Pick(car);
-            // What can't be replaced yet lasts until it can.
+            // Parts that the player can't replace yet don't wear.
             if (!PartsRules.IsOpen(_content, worn.partType, call.CareerProgress.Series)) continue;
             var factor = PartsRules.WearFactor(_content, worn.partType, _bonuses);
             if (call.Random.Chance(60))
@@ -412,5 +416,5 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     }
 }
 
-/// <summary>The league whose board the player is on this week.</summary>
+/// <summary>The league in which the player races for prize money this week.</summary>
 public sealed class League { public LeaderboardTier Tier = LeaderboardTier.Bronze; }

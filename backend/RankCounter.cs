@@ -3,18 +3,18 @@ using System.Collections.Concurrent;
 namespace Backend;
 
 /// <summary>
-/// Counts how many players are ahead of somebody on a board. On a long one that takes a while, so a count is kept for
-/// some seconds, and the next one starts from it: nobody notices one player more or less behind a thousand others.
+/// Counts how many players are ahead of a given one on a leaderboard. On a long leaderboard that takes a while, so counts are cached
+/// for some seconds, and the next count starts from the nearest one. Nobody notices an error of one place behind a thousand players.
 /// </summary>
 public sealed class RankCounter
 {
-    /// <summary>Counts below this number aren't kept.</summary>
+    /// <summary>Counts below this number aren't cached, so that the top places are always exact.</summary>
     public const int AlwaysCounted = 1000;
 
     private const int MaxBoards = 100;
     private static readonly TimeSpan Holds = TimeSpan.FromSeconds(10);
 
-    /// <summary>For each score that was counted: how many players have more.</summary>
+    /// <summary>The cached counts of a leaderboard: for a score, the number of players with a higher one.</summary>
     private sealed record Marks(long Made)
     {
         public readonly SortedList<int, int> Ahead = [];
@@ -25,7 +25,7 @@ public sealed class RankCounter
     public int All(ISession session, string board, int version) => Ahead(session, board, version, 0);
 
     /// <param name="player">If given, players with the same score whose ID comes before his are ahead, too.</param>
-    /// <param name="isExact">Counts anew in any case.</param>
+    /// <param name="isExact">Whether to ignore cached counts.</param>
     public int Ahead(ISession session, string board, int version, int value, string? player = null, bool isExact = false)
     {
         var equals = player == null ? null : session.QueryDeferred(
@@ -37,7 +37,7 @@ public sealed class RankCounter
         return ahead + (equals?.Invoke()[0] ?? 0);
     }
 
-    /// <returns>The nearest score, from this one upwards, whose count is known; <see cref="int.MaxValue"/> and 0 if there is none.</returns>
+    /// <returns>The nearest score at or above this one with a cached count; <see cref="int.MaxValue"/> and 0 if there is none.</returns>
     private (int Value, int Ahead) Nearest(string board, int version, int value)
     {
         if (!_boards.TryGetValue((board, version), out var marks) || Environment.TickCount64 - marks.Made > Holds.TotalMilliseconds) return (int.MaxValue, 0);

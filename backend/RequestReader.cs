@@ -6,14 +6,14 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Reads a request from JSON, and checks that nothing is missing in it that the functions rely on, however deep it is.</summary>
+/// <summary>Reads requests from JSON, and refuses those in which a required value is missing, at any depth.</summary>
 public static class RequestReader
 {
     private static readonly ConcurrentDictionary<Type, Field[]> Shapes = [];
 
     private sealed record Field(string Name, Func<object, object?> Get, NullabilityInfo Allowed);
 
-    /// <exception cref="RefusedException">The text can't be read as this type, or something is missing in it.</exception>
+    /// <exception cref="RefusedException">The text can't be read as this type, or a required value is missing.</exception>
     public static T Read<T>(string text) => (T)Read(text, typeof(T));
 
     public static object Read(string text, Type type)
@@ -31,7 +31,7 @@ public static class RequestReader
         return request;
     }
 
-    /// <exception cref="RefusedException">Something is missing in it.</exception>
+    /// <exception cref="RefusedException">A required value is missing.</exception>
     public static void Check(object request) => Check(request, null, request.GetType().Name);
 
     private static void Check(object? value, NullabilityInfo? allowed, string name)
@@ -52,7 +52,7 @@ public static class RequestReader
         {
             if (type.GetElementType()?.IsPrimitive == true) return;
             var element = allowed?.ElementType ?? allowed?.GenericTypeArguments.FirstOrDefault();
-            // If the whole request is a list, nothing tells whether its entries may be null, so they may not.
+            // If the whole request is a list, its type doesn't say whether entries may be null, so null is refused.
             foreach (var entry in list)
                 if (entry == null && element == null) throw new RefusedException($"The request lacks {name}.");
                 else Check(entry, element, name);

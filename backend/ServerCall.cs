@@ -2,10 +2,10 @@ using Career;
 
 namespace Backend;
 
-/// <summary>A call that is refused: nothing that it has changed is kept, and the player reads the reason.</summary>
+/// <summary>Refuses a call: all its changes are undone, and the player reads the reason.</summary>
 public sealed class RefusedException(string reason) : Exception(reason);
 
-/// <summary>One call of a server function: who asks, what time it is, and the tables to go by.</summary>
+/// <summary>One call of a server function, with the player who made it, its time, and the data that most functions need.</summary>
 public sealed class ServerCall(GameServer server, PlayerRecord player)
 {
     public GameServer Server => server;
@@ -14,7 +14,7 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public CareerContent Content => server.Content;
     public Dice Random { get; } = server.Luck();
 
-    /// <summary>Stands still during the call.</summary>
+    /// <summary>The time of the call. It stays the same until the call ends.</summary>
     public DateTime Now { get; } = server.Clock.UtcNow;
     public long NowMs => Calendar.Milliseconds(Now);
     public int Day => Calendar.DayIndex(Now);
@@ -28,7 +28,10 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public long In(TimeSpan span) => Calendar.Milliseconds(Now + span);
     public long InMinutes(double minutes) => In(TimeSpan.FromMinutes(minutes));
 
-    /// <summary>Whether a moment has come, in whole seconds: games ignore the fraction, and may ask that much too early.</summary>
+    /// <summary>
+    /// Whether a time in milliseconds has been reached. Only whole seconds
+    /// count, because games ignore the fraction and may ask that much too early.
+    /// </summary>
     public bool IsDue(long moment) => moment / 1000 <= NowMs / 1000;
 
     private readonly Dictionary<string, PlayerRecord> _others = [];
@@ -36,7 +39,7 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     /// <summary>Another player's record, for reading only: changes aren't saved.</summary>
     public PlayerRecord Find(string id) => _others.TryGetValue(id, out var known) ? known : _others[id] = server.Find(Session, id);
 
-    // What most functions work with.
+    // The player's data that most functions use.
     public PlayerChampionshipData CareerProgress => player.CareerProgress;
     public PartsData Parts => player.Parts;
     public HeadquartersData Headquarters => player.Headquarters;

@@ -4,12 +4,12 @@ using static Career.GlobalPlayerReward;
 
 namespace Backend;
 
-/// <summary>Stores, purchases and what they bring.</summary>
+/// <summary>The shop: its stores, the daily deals, purchases and their contents.</summary>
 public sealed class Shop
 {
     private const string DefaultStore = ShopRules.DefaultStore, DealsStore = ShopRules.DealsStore;
 
-    /// <summary>Kinds of bundles that take turns: one a day, liveries one a week.</summary>
+    /// <summary>The slots for bundles that take turns, with the number of days that each bundle is on sale.</summary>
     private static readonly (string Slot, GameEnums.StoreSections Section, int Days)[] Turns =
     [
         ("DailyBundle", GameEnums.StoreSections.DailyBundles, 1), ("ConvertBundle", GameEnums.StoreSections.ConvertBundles, 1),
@@ -25,7 +25,7 @@ public sealed class Shop
             .ToDictionary(id => id, id => Json.ReadFile<List<ShopItem>>(Path.Combine(folder, $"{id}.json")));
     }
 
-    /// <summary>What a store sells. Of the deals, only those that this player can get today.</summary>
+    /// <summary>The items that a store sells. Of the deals, only those that this player can buy today.</summary>
     public List<StoreItem> Store(ServerCall call, string id) => _stores.TryGetValue(id, out var items)
         ? [.. items.Where(item => id != DealsStore || Deals(call).Exists(deal => deal.ItemID == item.ItemId)).Select(item => new StoreItem
         {
@@ -37,7 +37,9 @@ public sealed class Shop
     private static readonly System.Text.Json.JsonSerializerOptions WithoutNulls =
         new(Json.Options) { DefaultIgnoreCondition = System.Text.Json.Serialization.JsonIgnoreCondition.WhenWritingNull };
 
-    /// <summary>An item's details as JSON. Amounts that it doesn't have are left out, because 0 would mean something else.</summary>
+    /// <summary>
+    /// An item's details as JSON. Amounts that the item doesn't have are left out, because the game would take a 0 for a real amount.
+    /// </summary>
     private static string Details(ShopItem item) => System.Text.Json.JsonSerializer.Serialize(item.Details, WithoutNulls);
 
     public List<CatalogItem> Catalogue() => [.. _stores.Values.SelectMany(items => items).Select(item => new CatalogItem
@@ -48,7 +50,7 @@ public sealed class Shop
 
     // ---- deals ----
 
-    /// <summary>Today's deals. One that was bought keeps its slot until it ends, so that nothing else can be had there.</summary>
+    /// <summary>Today's deals. A deal that was bought keeps its slot until it ends, so that the player can't buy another one there.</summary>
     public List<StoreDeal> Deals(ServerCall call)
     {
         var bought = call.Player.Store.DealEndTimes;
@@ -57,7 +59,7 @@ public sealed class Shop
         foreach (var (slot, section, days) in Turns)
         {
             var items = _stores[DealsStore].FindAll(item => item.Details.SS == section && item.Details.IsAvailableForRank(call.CareerProgress.Series));
-            // The date chooses among all of them, so that no purchase changes what comes when.
+            // The date chooses among all items, so that a purchase doesn't change which deals come later.
             Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(turn => items[turn % items.Count]).FirstOrDefault(item => BringsAll(call, item))?.ItemId);
         }
         return deals;
@@ -69,7 +71,7 @@ public sealed class Shop
         }
     }
 
-    /// <summary>The daily deal, one of seven. If the player has something in it already, he is offered the next day's.</summary>
+    /// <summary>The daily deal, one of seven. If the player already owns something in it, he is offered the next day's deal.</summary>
     private string OfDay(ServerCall call)
     {
         for (var day = call.Day % 7; ; day = (day + 1) % 7)
@@ -89,7 +91,7 @@ public sealed class Shop
         var store = request.StoreId ?? DefaultStore;
         var item = _stores.GetValueOrDefault(store)?.Find(entry => entry.ItemId == request.ItemId)
             ?? throw new BackendException(BackendErrorCode.ItemNotFound, "That isn't for sale.");
-        // What is free has no currency.
+        // Free items have no price in any currency.
         var isFree = item.Prices.Values.All(cost => cost == 0);
         if ((!item.Prices.TryGetValue(request.VirtualCurrency, out var price) && !isFree) || price != request.Price)
             throw new BackendException(BackendErrorCode.WrongPrice, "The price has changed.");
@@ -132,7 +134,8 @@ public sealed class Shop
     }
 
     /// <summary>
-    /// Joins a silver and a gold membership into one. They could once run side by side, and the one that ended later hid the other.
+    /// Merges a silver and a gold membership into one. Earlier versions let
+    /// both run side by side, and the one that ended later hid the other.
     /// </summary>
     public void JoinMemberships(ServerCall call)
     {
@@ -141,8 +144,8 @@ public sealed class Shop
     }
 
     /// <summary>
-    /// Gives a membership for this many days, and adds what is left of
-    /// running ones. The days of a cheaper one count less, by their price.
+    /// Gives the player a membership for this many days, and adds the remaining days of his
+    /// current ones. Days of a cheaper membership count less, in proportion to its price.
     /// </summary>
     private ItemInstance ExtendMembership(ServerCall call, ShopItem item, int days)
     {
@@ -156,8 +159,8 @@ public sealed class Shop
     private static double PricePerDay(ShopItem membership) => membership.Prices.Values.Single() / (double)membership.Days;
 
     /// <summary>
-    /// Gives the player what a bought item contains. Games ask for the contents
-    /// afterwards, but that only tells what they were, so a lost answer costs nothing.
+    /// Gives the player the contents of a bought item. Games ask for the contents
+    /// afterwards, but only to show them, so nothing is missing if that answer gets lost.
     /// </summary>
     private static void Grant(ServerCall call, ShopItem item, PurchaseReply reply)
     {

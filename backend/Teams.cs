@@ -3,12 +3,12 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Any team of a race by its id, computer teams included, with the numbers that it races with.</summary>
+/// <summary>Builds the teams of a race, with the stats that they race with: players' teams and computer teams.</summary>
 public static class Teams
 {
-    /// <summary>A player's team as his stored deck, parts and headquarters make it.</summary>
+    /// <summary>A player's team, built from his stored deck, parts and headquarters.</summary>
     /// <param name="lent">The team that an event lends the player; null if he races with his own.</param>
-    /// <param name="drivers">The drivers who drove the race, if the player may have others by now.</param>
+    /// <param name="drivers">The drivers who drove the race; null to take those who are in the cars now.</param>
     public static RaceTeam OfPlayer(ServerCall call, PlayerRecord player, TeamSerialized? lent = null, string[]? drivers = null)
     {
         var content = call.Content;
@@ -47,7 +47,7 @@ public static class Teams
         return OfPlayer(call, call.Find(id));
     }
 
-    /// <summary>A team as everybody in its race sees it.</summary>
+    /// <summary>The data of a team that all players in its race see.</summary>
     /// <param name="player">Null for a computer team.</param>
     /// <param name="lent">The team that an event lends the player; null if he races with his own.</param>
     /// <param name="eventData">The event that the race belongs to, if any.</param>
@@ -77,12 +77,12 @@ public static class Teams
         return shown;
     }
 
-    /// <summary>The percentage of computer teams' cars that start with a defect, and the range of the reliability that they have left.</summary>
+    /// <summary>The percentage of computer teams' cars that start with a defect, and the range of their remaining reliability.</summary>
     private const int InTrouble = 3, MinSound = 5, MaxSound = 45;
 
     /// <summary>
-    /// A team's figures as the simulation reads them. Crews look after their cars too well for any to
-    /// fail, so a few cars of computer teams have a defect from the start, and stop sooner or later.
+    /// A team's stats in the form that the simulation reads. A well-kept car never fails,
+    /// so a few cars of computer teams start with a defect, and retire sooner or later.
     /// </summary>
     /// <param name="race">The race's seed.</param>
     public static PlayFabTeamStats.JsonEntry RaceDeck(string id, RaceTeam team, int series, ulong race)
@@ -94,8 +94,8 @@ public static class Teams
     }
 
     /// <summary>
-    /// How much weaker the opponents are for a player who is stuck in his class:
-    /// 0 to 1, in halves of the spread of their strength. Players aren't told.
+    /// How much weaker the computer teams are for a player who has raced for long in the same
+    /// championship: from 0 to 1, in halves of the spread of their strength. Players aren't told.
     /// </summary>
     private static double Milder(ServerCall call, int championship)
     {

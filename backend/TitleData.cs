@@ -6,12 +6,12 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>
-/// Remote configuration. Most of it is authored and stands in files; what follows the calendar or the running version is
-/// made here, once a day, so that it never runs out.
+/// The remote configuration. Most of it is read from files. The parts that depend on the
+/// calendar or on the running version are generated once a day, so that they never run out.
 /// </summary>
 public sealed class TitleData : ICareerTables
 {
-    /// <summary>Keys that are the same for every version of the game; all others carry its short form.</summary>
+    /// <summary>Keys that are shared by all versions of the game. All other keys end with the short version.</summary>
     private static readonly HashSet<string> Unversioned =
     [
         "DailyRewardIndex", "FormulaETutorialIndex", "TournamentData", "TournamentStoreData", "GMAVotesList",
@@ -25,7 +25,7 @@ public sealed class TitleData : ICareerTables
     private readonly string _clientVersion, _shortVersion, _content, _bundlesFolder;
     private readonly Dictionary<string, int> _bundles = [];
 
-    /// <summary>Keys that the operator has published: they replace what is made here.</summary>
+    /// <summary>Keys that the operator has published. Their data replaces what would be generated here.</summary>
     private readonly HashSet<string> _later = [];
     private readonly Dictionary<string, string> _authored = [];
     private sealed record DaysData(int Day, Dictionary<string, string> Data);
@@ -76,7 +76,7 @@ public sealed class TitleData : ICareerTables
     }
 
     /// <param name="published">The key whose data the file replaces; null for the game's own files.</param>
-    /// <exception cref="InvalidDataException">It says where the file is wrong.</exception>
+    /// <exception cref="InvalidDataException">The file has an error; the message says where.</exception>
     private string Read(string file, string? published = null)
     {
         var text = File.ReadAllText(file);
@@ -91,13 +91,16 @@ public sealed class TitleData : ICareerTables
         }
     }
 
-    /// <summary>The first two parts of a version and a nought: what requests and most keys carry.</summary>
+    /// <summary>The version's first two numbers followed by 0, for example 2024.1.0, as it is used in requests and in most keys.</summary>
     public static string ShortVersion(string version) => version.Split('.') is { Length: > 2 } parts
         ? $"{parts[0]}.{parts[1]}.0" : version;
 
     public string StoredKey(string key) => Unversioned.Contains(key) ? key : $"{key}_{_shortVersion}";
 
-    /// <summary>The whole remote configuration. What players decide is read anew each time.</summary>
+    /// <summary>
+    /// The whole remote configuration. The governing body's schedule and the number
+    /// of online players are read anew each time; all else changes once a day.
+    /// </summary>
     public Dictionary<string, string> All(ISession session, DateTime now, string player)
     {
         var data = new Dictionary<string, string>(Today(now));
@@ -113,7 +116,7 @@ public sealed class TitleData : ICareerTables
         var data = _authored.ToDictionary(entry => StoredKey(entry.Key), entry => entry.Value);
         foreach (var (key, value) in Moving(now))
             if (!_later.Contains(key)) data[StoredKey(key)] = value is string text ? text : Json.Write(value);
-        // For these keys, the files hold a whole list or plan. Games get only what is on today.
+        // For these keys, the files hold all entries, which take turns. Games get only the current one.
         (data["EventData"], data["SeasonPassData"], data[Ballots]) = (Json.Write(Event(now)), Json.Write(SeasonPass(day)), ListAt(Ballots, Calendar.WeekIndex(now)));
         _today = new(day, data);
         return data;
@@ -148,7 +151,7 @@ public sealed class TitleData : ICareerTables
     public string ContentAddress(string key) => FindBundle(key) is { } file ? new Uri(file).AbsoluteUri
         : throw new BackendException(BackendErrorCode.ItemNotFound, $"There is no content \"{key}\".");
 
-    // ---- what follows the calendar ----
+    // ---- data that depends on the calendar ----
 
     private Dictionary<string, object> Moving(DateTime now)
     {
@@ -180,7 +183,10 @@ public sealed class TitleData : ICareerTables
         };
     }
 
-    /// <summary>Three materials a day and championship, as pairs of type and amount; only what is open there.</summary>
+    /// <summary>
+    /// The materials on sale on a day: three for each championship, as pairs
+    /// of type and amount. Only materials that are unlocked there are offered.
+    /// </summary>
     public DevItemsStore MaterialOffers(int day)
     {
         var content = _server.Content;
@@ -234,7 +240,7 @@ public sealed class TitleData : ICareerTables
         };
     }
 
-    /// <summary>The event at this moment: a published one in its own weeks, otherwise one of the authored ones, which take turns.</summary>
+    /// <summary>The current event: a published one in its own weeks, otherwise one of the authored events, which take turns.</summary>
     public EventData Event(DateTime now)
     {
         var events = _server.Content.Events.EventsData;
@@ -257,7 +263,7 @@ public sealed class TitleData : ICareerTables
         return pass;
     }
 
-    /// <summary>The season pass with this number. The authored ones take turns, while the numbers go on counting.</summary>
+    /// <summary>The season pass with this number. The authored passes take turns, but the numbers keep rising.</summary>
     public SeasonPassDataEntry PassOf(int number)
     {
         var passes = ListAt<SeasonPassDataEntry>(Passes, number);
@@ -283,8 +289,8 @@ public sealed class TitleData : ICareerTables
     public T[] ListAt<T>(string key, int number) => Json.Read<T[]>(ListAt(key, number));
 
     /// <summary>
-    /// Lets a changed list take effect only from the next turn on: players are half-way through the current entry,
-    /// or have voted on it. Older lists are kept, because some players have yet to get what those owe them.
+    /// Stores the current lists, so that a changed list takes effect only with the next turn: players are half-way through the
+    /// current entry, or have voted on it. Older lists are kept, because some players haven't collected the rewards from them yet.
     /// </summary>
     public void KeepTurns(ISession session, DateTime now)
     {
@@ -301,8 +307,8 @@ public sealed class TitleData : ICareerTables
     }
 
     /// <summary>
-    /// The names of a list's entries. A changed list with the same names is only a
-    /// correction and takes effect at once: a wrong prize can't wait for four weeks.
+    /// The names of a list's entries. If a changed list has the same names, it is only
+    /// a correction and takes effect at once: a wrong prize can't wait for four weeks.
     /// </summary>
     private static IEnumerable<string> Names(string list) => JsonNode.Parse(list)!.AsArray().Select(entry => $"{entry!["name"] ?? entry}");
 }

@@ -2,12 +2,12 @@ using Career;
 
 namespace Backend;
 
-/// <summary>A computer team's race against a player, and what it scored there.</summary>
+/// <summary>A computer team's tournament race against a player, with the points that it scored.</summary>
 public sealed class MetInTournament { public int Tournament, Day, Team, Points; }
 
 /// <summary>
-/// The computer teams of the tournaments. Each races twice a day, at hours of its own. What it scored on the track against a
-/// player stands on that player's board in place of what its strength alone would have given.
+/// The computer teams of the tournaments. Each races twice a day, at its own hours, and scores by its
+/// strength. If it has raced a player, that player's leaderboard shows the points from that race instead.
 /// </summary>
 public static class TournamentTeams
 {
@@ -16,21 +16,22 @@ public static class TournamentTeams
 
     public static string Name(int team) => BoardTeams.Name(ComputerTeams.TournamentGroup, team);
 
-    /// <summary>Every fourth team races last thing in the day, so that there is always somebody to race.</summary>
+    /// <summary>Every fourth team races late in the day, so that a player always finds opponents.</summary>
     private const int Late = 4;
 
-    /// <summary>No match takes longer than this.</summary>
+    /// <summary>The longest time that a match can take.</summary>
     private static readonly TimeSpan LongestRace = TimeSpan.FromMinutes(10);
 
     /// <summary>
-    /// How much weaker a team is than in a championship, in halves of the spread there; below 0 for stronger ones. Only the last
-    /// teams are as slow as there, or slower: a player who climbs the board meets better cars, until they are as good as his own.
+    /// How much weaker a team is than in a championship, in halves of the spread there; below 0
+    /// for stronger teams. Only the last teams are as slow as in a championship, or slower: a
+    /// player who climbs the leaderboard meets better cars, until they are as good as his own.
     /// </summary>
     public static double Milder(int team) => LastMilder - BestAhead * (1 - (double)team / Count);
 
     private const double BestAhead = 5, LastMilder = 1;
 
-    /// <summary>How many races of a tournament's day a team has behind it.</summary>
+    /// <summary>How many of its races a team has finished on a day of the tournament, by its own schedule.</summary>
     private static int Raced(int team, int tournament, int day, DateTime now)
     {
         var gone = (now - TournamentClock.RaceDay(tournament, day)).TotalDays;
@@ -41,7 +42,7 @@ public static class TournamentTeams
         return (first <= gone ? 1 : 0) + (second <= gone ? 1 : 0);
     }
 
-    /// <summary>How many of today's races a team has behind it, those against the player among them.</summary>
+    /// <summary>How many of its races a team has finished today, including those against the player.</summary>
     public static int RacedToday(int team, int tournament, DateTime now, List<MetInTournament> met)
     {
         var day = TournamentClock.At(now).DayIndex;

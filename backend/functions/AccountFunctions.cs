@@ -2,13 +2,13 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Start of the game, account and small settings.</summary>
+/// <summary>The server functions for the start of the game, the account, privacy and settings.</summary>
 public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 {
     public LoginResponse Player_LoggedIn(SetLanguageRequest request)
     {
         Language_SetPlayerLanguage(request);
-        // Only now it is certain that the game knows of the restored career: the answer to a login can get lost.
+        // The note about a restored career is deleted only now, because the answer to a login can get lost before the game has read it.
         call.Player.Remove(PlayerRepair.NoteKey);
         var dilemma = call.Dilemmas;
         return new()
@@ -23,7 +23,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         };
     }
 
-    /// <summary>Puts right what an older version of the game left behind.</summary>
+    /// <summary>Corrects data that an older version of the game has stored.</summary>
     public void Validate_TitleDataPart1()
     {
         if (!call.Player.Has("Parts")) new PartsFunctions(call).Parts_AddBasicParts();
@@ -36,13 +36,14 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     private const string CardsVersion = "$cardsVersion";
 
     /// <summary>
-    /// Gives the player the cards that he should have, and tells the game whether an update
-    /// has changed any: then it removes those from the cars that may no longer be used.
+    /// Gives the player the cards that he should have but lacks, and tells the game whether an update
+    /// has changed any cards. The game then removes cards from the cars that may no longer be used.
     /// </summary>
     public ValidateCardsResult Validate_PlayerCards()
     {
         var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardsVersion) != call.Content.CardsVersion };
-        // Stored only once the cars are free of cards that may no longer be used: if the game is closed before it has removed them, it is told again.
+        // The new version of the cards is stored only once no car has a card that may no
+        // longer be used. If the game is closed before it has removed them, it is told again.
         if (call.Deck.Strategies.Concat(call.Deck.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsUnlocked(call.Content, card)))
             call.Player.Set(CardsVersion, call.Content.CardsVersion);
         var needed = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
@@ -54,14 +55,14 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public void Validate_RemoveDuplicates(RemoveDuplicatesRequest request)
     {
         foreach (var id in request.duplicates)
-            // The last copy always stays.
+            // Only surplus copies of a card are removed, never the last one.
             if (call.Player.Instance(id) is { } item && call.Player.Items.Count(other => other.ItemId == item.ItemId) > 1)
                 call.Player.Revoke(item);
     }
 
     private const string PlayedVersion = "$playedVersion";
 
-    /// <summary>Stores the version that plays this career. Games send it as soon as they may play.</summary>
+    /// <summary>Stores which version of the game plays this career. Games call this as soon as they may play.</summary>
     public void Version_UpdateUserVersionData(RequestUserVersionDataUpdate request)
     {
         call.Player.Set("UserVersionData", new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
@@ -81,8 +82,8 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public void Version_UpdateUserVersionDataAndCheckForReward(RequestUserVersionDataUpdate request)
     {
         Version_UpdateUserVersionData(request);
-        // The reward comes once for each version, and only for one that is newer than
-        // any before. The service's own version counts, because a game could claim any.
+        // The reward for an update is paid once for each version, and only if it is newer
+        // than all before. The server's own version counts, because a game could claim any.
         if (call.Player.GetTime("SoftUpdateRewardDate") > call.NowMs && IsNewer(call.Server.ClientVersion, Newest()))
         {
             call.Player.Earn(CurrencyType.Tokens, UpdateReward);
@@ -91,7 +92,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         call.Player.Remove("SoftUpdateRewardDate");
     }
 
-    /// <summary>Stores the current version for a new player, so that it doesn't count as an update.</summary>
+    /// <summary>Stores the current version for a new player, so that he isn't rewarded for an update.</summary>
     public static void NoteVersion(ServerCall call)
     {
         if (!call.Player.Has(NewestVersion)) call.Player.Set(NewestVersion, call.Server.ClientVersion);
@@ -115,15 +116,15 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public const string PaidNameKey = "$paidName";
 
     /// <summary>
-    /// Whether a key stays when a new career begins: it belongs to the
-    /// account, or concerns other players and what they may see of this one.
+    /// Whether the data under a key is kept when the player starts a new
+    /// career: data of the account, and data that concerns other players.
     /// </summary>
     private static bool IsOfTheAccount(string key) => key is GameServer.RecoveryKeyHash or DeletionTime or MatchBackend.FriendsKey or FriendFunctions.ReferrerKey or ReportedKey or PaidNameKey
         or Pictures.LinkedKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo" || GroupFunctions.IsOfGroups(key);
 
     /// <summary>
-    /// Begins a new career on the same account, from the first lesson on. Paid
-    /// memberships stay; the one for life goes, because it was won in the old career.
+    /// Starts a new career on the same account, from the tutorial on. Paid memberships
+    /// are kept. A membership for life is lost, because it was won in the old career.
     /// </summary>
     public void ResetProgress()
     {
@@ -132,12 +133,14 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         var name = call.Player.Name;
         call.Player.Clear(IsOfTheAccount);
         NewAccount.Fill(call, newcomer: true);
-        // The lessons ask for a new name, which is free.
+        // The tutorial asks for a new team name, which is free.
         call.Player.Get<PaidName>(PaidNameKey).Name = "";
         if (call.Player.Name != name) ForgetComplaints();
     }
 
-    /// <summary>Deletes the reports of the player's name, which were about the old one. Those who sent them can report the new one, too.</summary>
+    /// <summary>
+    /// Deletes other players' reports of the player's name, because they were about the old one. They can report the new name, too.
+    /// </summary>
     private void ForgetComplaints()
     {
         call.Player.Get<PaidName>(PaidNameKey).Changes++;
@@ -145,7 +148,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         call.Player.Tag("SANITISE_NAME", false);
     }
 
-    /// <summary>The name was changed just before; a change is charged once.</summary>
+    /// <summary>Charges the player for his new name. The name itself has already been changed. Repeated calls charge nothing.</summary>
     public PlayerRewardResult Player_CompleteNameChangePurchase()
     {
         var paid = call.Player.Get<PaidName>(PaidNameKey);
@@ -173,11 +176,11 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     public void Player_ReportName(RequestReportPlayerName request)
     {
-        // A report counts only from players who have left the first series: otherwise somebody could make accounts just for that.
+        // Reports from players in the first series don't count, because somebody could create accounts just to report a name.
         if (call.CareerProgress.Series == 0 || request.ReportedPlayfabID == call.Player.Id) return;
         call.Session.Lock(request.ReportedPlayfabID);
         if (PlayerRecord.Find(call.Session, request.ReportedPlayfabID, call.Now) is not { } other) return;
-        // Each change of a name can be reported anew, even one back to a name that was hidden.
+        // After each change of name, the player can be reported again, even if he goes back to a name that was hidden.
         var (reported, change) = (call.Player.Get<List<string>>(ReportedKey), other.Get<PaidName>(PaidNameKey).Changes);
         var name = change == 0 ? other.Id : $"{other.Id} {change}";
         if (reported.Contains(name)) return;
@@ -189,7 +192,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     // ---- privacy ----
 
-    /// <summary>All that is kept of the player, but for what opens his career and the race that he is in.</summary>
+    /// <summary>All data that is stored about the player, except the secrets that open his career and the data of his current race.</summary>
     public object GDPR_ExportAccount() => new
     {
         profile = GameServer.Profile(call.Player, own: true), balances = call.Player.Balances(),
@@ -217,7 +220,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     private const string DeletionTime = "$deletion";
     private static readonly TimeSpan TimeToReconsider = TimeSpan.FromDays(30);
 
-    /// <summary>Whether the time is over in which the player could still keep the account.</summary>
+    /// <summary>Whether the account is due for deletion: the time in which the player could still keep it is over.</summary>
     public static bool IsGone(PlayerRecord player, DateTime now) =>
         player.GetTime(DeletionTime) is > 0 and var due && due <= Calendar.Milliseconds(now);
 

@@ -3,8 +3,8 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// Rewards for looking at the card of a sponsor. The game as it is has none; a published configuration may bring some. Each card
-/// is handed out here, so a reward can't be had sooner than its card can have ended.
+/// The server functions for sponsor's cards, which players watch for a reward. They are only used if the operator has
+/// published such rewards. The server notes when each card was handed out, so that no reward comes before the card has ended.
 /// </summary>
 public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 {
@@ -23,12 +23,12 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
     {
         if (!Table().advertRewards.ContainsKey($"{call.CareerProgress.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
         var given = call.Player.Get<CardGiven>(OpenCard);
-        // A second less than the game waits, because two clocks never tick quite alike.
+        // One second less than the game waits, because the clocks of game and server differ a little.
         given.EndsAt = call.In(TimeSpan.FromSeconds(CardSeconds - 1));
         return new() { sponsor = given.Count++ % Sponsors, seconds = CardSeconds };
     }
 
-    /// <summary>Each card counts once, and only after it has ended.</summary>
+    /// <summary>Whether the player has watched a sponsor's card to its end. Each card counts once.</summary>
     public static bool TakeCard(ServerCall call)
     {
         var given = call.Player.Get<CardGiven>(OpenCard);
@@ -48,7 +48,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
         {
             reply.claimed = true;
             reply.rewards = call.GiveOrCompensate(next.rewards);
-            // The wait begins with the first card of the ladder.
+            // The cool-down starts with the first card of the series' rewards.
             if (state.adIndex++ == 0 && table.advertCooldowns.GetValueOrDefault(series) is { } wait) state.nextResetTimeUTCMS = call.NowMs + wait.durationMS;
         }
         (reply.adIndex, reply.nextResetTimeUTCMS) = (state.adIndex, state.nextResetTimeUTCMS);
@@ -56,7 +56,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
     }
 }
 
-/// <summary>Adverts never run, so nothing is given for having watched one.</summary>
+/// <summary>Refuses calls that claim that the player has watched an advert, because the game has none.</summary>
 public static class Adverts
 {
     public static void Refuse(bool watched)

@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Weekly leagues: prize money counts, the best move up.</summary>
+/// <summary>The server functions for the weekly leagues, in which players are ranked by prize money and the best are promoted.</summary>
 public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
 {
     private static readonly string[] Boards = ["", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold",
@@ -23,7 +23,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
             results.RewardsToCollect = EndSeasonRewardsStatus.Calculating;
             return results;
         }
-        // On the wire the leader has position 1.
+        // The game expects position 1 for the leader, while the backend counts from 0.
         results.PlayerLeaguePosition = 1 + call.Server.Boards.Position(call.Session, Boards[(int)tier], week, call.Player.Id,
             out results.LeaguePlayerCount);
         results.PlayerGlobalPosition = 1 + call.Server.Boards.Position(call.Session, "PrizeMoney", week, call.Player.Id,
@@ -42,10 +42,10 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
         Paid.Add(week);
 
         var left = Boards[(int)league.Tier];
-        // The best league leads no further up, the first one no further down.
+        // There is no promotion from the highest league, and no relegation from the lowest.
         league.Tier = (LeaderboardTier)Math.Clamp((int)league.Tier + prizes.League?.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
             (int)LeaderboardTier.Bronze, (int)LeaderboardTier.Platinum);
-        // What has been won since counts in the new league, and only there.
+        // Prize money that the player has won since that week is moved to his new league.
         foreach (var since in call.Player.Statistics.Versions("PrizeMoney").Where(version => version > week).ToArray())
         {
             call.Player.Statistics.Set(left, 0, since);

@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Cars and their liveries.</summary>
+/// <summary>The server functions for cars and liveries.</summary>
 public sealed class CarFunctions(ServerCall call) : ICarFunctions
 {
     private LiveryPropertiesEntry Livery(int id) =>
@@ -37,7 +37,7 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
         return Bought(livery.ID);
     }
 
-    /// <summary>Cars get cheaper with every point raced for, and are free in the end.</summary>
+    /// <summary>Sells the player a car. Its price falls with every point that he has scored, down to nothing.</summary>
     public PurchaseVehicleResult Liveries_PurchaseVehicle(RequestPurchaseVehicle request)
     {
         var vehicle = call.Content.Vehicle(request.vehicleID) ?? throw new RefusedException("There is no such car.");
@@ -65,7 +65,7 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
         selections.Add(new() { vehicleID = vehicle, liveryID = request.livID });
     }
 
-    /// <summary>Both first cars stay in the garage; the choice says which one races.</summary>
+    /// <summary>Chooses which of the two first cars the player races with. He keeps both.</summary>
     public void Liveries_TutorialLiveryPick(RequestTutorialLiveryPick request)
     {
         if (call.Player.GetFlag("$firstCarPicked") || call.Player.Statistics.RacesAlone > 0) return;

@@ -2,10 +2,10 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The player's place on the ladder.</summary>
+/// <summary>The server functions for the player's progress through series and championships.</summary>
 public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFunctions
 {
-    /// <summary>Every reply contains the parts, because the game replaces its own with them.</summary>
+    /// <summary>The reply to all these functions. It contains the car parts, because the game replaces its own with them.</summary>
     private PlayfabPlayerChampionshipResult Reply() => new() { Data = call.CareerProgress, CarParts = call.Parts };
 
     public PlayfabPlayerChampionshipResult Championship_JoinInitialSeries()
@@ -19,10 +19,10 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
         var championship = call.Content.Championship(request.ChampionshipID)
             ?? throw new RefusedException("There is no such championship.");
         var progress = call.CareerProgress;
-        // In the end game, the rank points decide which championship it is.
+        // In the end game, the player's rank points decide which championship he joins.
         if (call.Series.EndGame) championship = call.Content.Championship(EndGame.ChampionshipFor(call))!;
         if (championship.ID == progress.Championship && progress is { HasJoinedSeries: true, Promoted: false }) return Reply();
-        // Trial races cost nothing, so they end with the first steps.
+        // The trial races are free, so they can be joined only during the tutorial.
         if (championship.IsTutorialChampionship() ? !TutorialFunctions.IsInTutorial(call) : !progress.CanJoin(call.Content, championship))
             throw new RefusedException("You can't join this championship.");
 
@@ -44,8 +44,8 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
     }
 
     /// <summary>
-    /// Gives the player what belongs to a new series: its engines, and in
-    /// the end game a membership and an engine that he builds himself.
+    /// Gives the player the rewards for reaching a new series: its engines,
+    /// and in the end game a membership and an engine that he builds himself.
     /// </summary>
     private void Arrive(PlayfabPlayerChampionshipResult reply)
     {
@@ -67,7 +67,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
         return reply;
     }
 
-    /// <summary>Leaves the trial races for the first series, which then waits to be joined.</summary>
+    /// <summary>Ends the trial races of the tutorial. The player can then join the first series.</summary>
     public PlayfabPlayerChampionshipResult Championship_JoinPostTutorialChampionship()
     {
         var progress = call.CareerProgress;
@@ -87,7 +87,7 @@ public static class EndGame
 {
     private const int First = 64;
 
-    /// <summary>The championship for the present points.</summary>
+    /// <summary>The ID of the championship for the player's current rank points.</summary>
     public static int ChampionshipFor(ServerCall call)
     {
         var ranks = call.Content.Balance.RankData;

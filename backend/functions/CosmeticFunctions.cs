@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The looks of the team: logos, banners, mottos.</summary>
+/// <summary>The server functions for the team's cosmetics: logos, banners and mottos.</summary>
 public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
 {
     public Dictionary<string, List<string>> Cosmetics_SetupDefaultCosmetics()
@@ -19,7 +19,7 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
         var selection = call.Player.Looks;
         foreach (var (type, id) in request.cosmeticType.Zip(request.cosmeticID))
         {
-            // Liveries and the backs of cards aren't chosen here.
+            // Liveries and card backs can't be chosen with this function.
             if ((CosmeticType)type is not (CosmeticType.logo or CosmeticType.logobackground or CosmeticType.banner or CosmeticType.motto)) continue;
             if (!call.Cosmetics((CosmeticType)type).Contains(id)) throw new RefusedException("You don't own this item yet.");
             selection[((CosmeticType)type).ToString()] = id;
@@ -62,8 +62,8 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
     }
 
     /// <summary>
-    /// Gives the player the looks of all levels that he has reached. An update
-    /// may have changed them, and he couldn't earn the new ones any more.
+    /// Gives the player the cosmetics of all achievement levels that he has reached.
+    /// An update may have changed them, and he couldn't earn the new ones any more.
     /// </summary>
     public static void GiveReached(ServerCall call)
     {

@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The engine that an end-game player develops anew in every tournament cycle.</summary>
+/// <summary>The server functions for the engine that a player in the end game develops anew in each tournament cycle.</summary>
 public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFunctions
 {
     private CustomEngineResponse Reply(bool paid = false) => new()
@@ -19,10 +19,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
             .ToDictionary(node => node.ID));
     }
 
-    /// <summary>
-    /// How many minutes an upgrade of this engine takes. It may be the
-    /// engine of an earlier cycle, with other upgrades than the present one.
-    /// </summary>
+    /// <summary>How many minutes an upgrade of this engine takes. The engine may be from an earlier cycle, which had other upgrades.</summary>
     public static double MinutesOf(ServerCall call, CustomEngineData engine, CustomEngineUpgradeBuilding step)
     {
         var tree = Array.Find(call.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree"), tree => tree.ID == engine.EngineID);
@@ -30,7 +27,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         return Array.Find(call.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses"), node => node.ID == id)?.Time ?? 0;
     }
 
-    /// <summary>The engine of this cycle; a new cycle begins with a fresh one that keeps name and colours.</summary>
+    /// <summary>The player's engine of the current cycle. A new cycle starts with a new engine that keeps the name and colours.</summary>
     public static CustomEngine Current(ServerCall call)
     {
         if (!call.Series.EndGame) throw new RefusedException("Only the top series builds engines of its own.");
@@ -137,7 +134,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
             || !engine.Modes.Contains(request.mode) || !CustomEngineRules.FitsSlot(request.mode, request.index))
             throw new RefusedException("This engine mode can't be used in that slot.");
         var chosen = CustomEngineRules.ModesOf(engine, request.CarId);
-        // A mode that is already in another slot changes places with the one in this slot.
+        // If the chosen mode is already in another slot, the two slots swap their modes.
         if (chosen.IndexOf(request.mode) is >= 0 and var other)
         {
             if (!CustomEngineRules.FitsSlot(chosen[request.index], other)) throw new RefusedException("The first slot is for an engine mode that saves fuel.");

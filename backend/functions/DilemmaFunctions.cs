@@ -2,26 +2,28 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Races until the next dilemma, and what was asked and not yet answered.</summary>
+/// <summary>A player's dilemmas: the races until the next one, the open questions, and those that were asked before.</summary>
 public sealed class DilemmaState
 {
     public int Races = DilemmaFunctions.RacesBetween;
     public DilemmaToRun? Open, Interview;
     public bool HadFirst;
-    /// <summary>Pit stops in the last race.</summary>
+    /// <summary>The number of pit stops in the player's last race.</summary>
     public int Stops;
-    /// <summary>What was asked before, until everything that fits has had its turn.</summary>
+    /// <summary>
+    /// The IDs of dilemmas that were asked before, the latest last. Once all that fit the team have been asked, the oldest are removed.
+    /// </summary>
     public List<int> Asked = [];
-    /// <summary>The classes that the press has asked about.</summary>
+    /// <summary>The championships about which the press has already interviewed the player.</summary>
     public List<int> Interviewed = [];
 }
 
-/// <summary>Questions from staff, press and fans. Each has an answer that costs nothing.</summary>
+/// <summary>Dilemmas: questions from staff, press and fans. Each has an answer that costs nothing.</summary>
 public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
 {
     public const int RacesBetween = 5;
 
-    /// <summary>The open question, or a new one if enough races were driven since the last.</summary>
+    /// <summary>The open dilemma, or a new one if the player has driven enough races since the last.</summary>
     public DilemmaToRun Dilemmas_GetDilemma()
     {
         var state = call.Dilemmas;
@@ -29,13 +31,13 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         return state.Open ??= Draw(call, Next(state));
     }
 
-    /// <summary>The question of the guided first steps; null if it was answered before.</summary>
+    /// <summary>The tutorial's dilemma; null if the player has answered it before.</summary>
     public DilemmaToRun? Dilemmas_GetTutorialDilemma()
     {
         var state = call.Dilemmas;
         if (state.Open != null) return state.Open;
         if (!TutorialFunctions.IsInTutorial(call)) throw new RefusedException("There is no question to answer at the moment.");
-        // The player may have closed the game after his answer, before the step was stored. He goes on without another question.
+        // The player may have closed the game after his answer, before the tutorial step was stored. He isn't asked again.
         if (state.HadFirst) return null;
         state.HadFirst = true;
         return state.Open = Draw(call, call.Content.Dilemmas[0]);
@@ -44,27 +46,27 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     /// <summary>Dilemmas from this number on are interviews.</summary>
     private const int InterviewIds = 1000;
 
-    /// <summary>The press's questions about the class that the player has reached; null if there are none, or if they were asked before.</summary>
+    /// <summary>The press interview about the championship that the player has reached; null if there is none, or if it took place before.</summary>
     public static DilemmaToRun? Interview(ServerCall call)
     {
         var (state, place) = (call.Dilemmas, call.CareerProgress.Championship);
         var classes = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
         var interview = InterviewIds + classes.FindIndex(championship => championship.ID == place);
-        // Not answered yet: in the top tier, a player can leave his class and come back before he answers.
+        // The interview was opened before, but not answered: in the top tier, a player can leave a championship and come back to it.
         if (state.Interview?.Dilemma.ID == interview) return state.Interview;
         if (state.Interviewed.Contains(place) || call.Content.Dilemmas.FirstOrDefault(dilemma => dilemma.ID == interview) is not { } authored) return null;
         state.Interviewed.Add(place);
         return state.Interview = Draw(call, authored);
     }
 
-    /// <summary>The next question: one that fits the team, and none twice before all others have been asked.</summary>
+    /// <summary>The next dilemma that fits the team. None is repeated before all that fit have been asked.</summary>
     private Dilemma Next(DilemmaState state)
     {
         var fitting = call.Content.Dilemmas.Where(dilemma => dilemma.ID < InterviewIds && Fits(state, dilemma)).ToList();
         var fresh = fitting.Where(dilemma => !state.Asked.Contains(dilemma.ID)).ToArray();
         if (fresh.Length == 0)
         {
-            // All have been asked, so they begin again, except those that were asked last.
+            // All dilemmas that fit have been asked, so they may be repeated, except the latest ones.
             state.Asked.RemoveRange(0, Math.Max(1, state.Asked.Count - fitting.Count / 2));
             fresh = [.. fitting.Where(dilemma => !state.Asked.Contains(dilemma.ID))];
         }
@@ -91,7 +93,10 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
             || outcome.EngineerPit > 0 && engineer.pitstop >= Engineer.MAX_STAT)
         || outcome.XPBoth > 0 && !Drivers().Any(driver => DriverRules.CanLearnMore(call.Content, driver.Item.ItemId, driver.State));
 
-    /// <summary>Comparisons count as in the game's conditions: at least, more, equal, not equal, at most, less.</summary>
+    /// <summary>
+    /// Whether a value meets a dilemma's condition. The comparison is numbered
+    /// as in the game: at least, more, equal, not equal, at most, less.
+    /// </summary>
     private static bool Holds(DilemmaCriteria criteria, int value) => criteria.comparison switch
     {
         0 => value >= criteria.iValue,
@@ -102,7 +107,10 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         _ => value < criteria.iValue,
     };
 
-    /// <summary>Reads open questions from the content again, which an update may have changed. One that is gone isn't asked any more.</summary>
+    /// <summary>
+    /// Reads the player's open dilemmas from the content again, because an
+    /// update may have changed them. One that no longer exists is dropped.
+    /// </summary>
     public static void AskAgain(ServerCall call)
     {
         var state = call.Dilemmas;
@@ -131,7 +139,10 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         };
     }
 
-    /// <summary>In the content, money is a percentage of the prize for a win, so that a question stays worth asking all through the career.</summary>
+    /// <summary>
+    /// Converts an outcome's money from a percentage of the prize for a win
+    /// into an amount, so that dilemmas stay worthwhile throughout the career.
+    /// </summary>
     private static DilemmaOutcome Scaled(DilemmaOutcome outcome, int win)
     {
         var scaled = VLTShared.Json.Read<DilemmaOutcome>(VLTShared.Json.Write(outcome));
@@ -165,7 +176,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         var reply = new SelectOutcomeData();
         if (outcome.MN is { } money)
         {
-            // Every answer can be given: a player who has less than it costs pays what he has.
+            // A player can choose every answer: if it costs more than he has, he pays what he has.
             if (money < 0) call.Player.Pay(CurrencyType.Money, Math.Min(-money, call.Player.Money));
             else call.Player.Earn(CurrencyType.Money, money);
             reply.MN = call.Player.Money;

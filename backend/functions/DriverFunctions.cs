@@ -2,12 +2,12 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Contracts, experience and levels of drivers.</summary>
+/// <summary>The server functions for drivers: contracts, experience and levels.</summary>
 public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 {
     private const int CooldownRaces = 5;
 
-    /// <summary>The level that each driver had when he signed.</summary>
+    /// <summary>The key under which a player's record stores the level that each driver had when he signed his contract.</summary>
     public const string SignedKey = "$signedLevels";
 
     private PlayfabContractResult Reply(Owned<DriverCardState> driver, bool? success = null) => new()
@@ -55,7 +55,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         return Reply(driver);
     }
 
-    /// <summary>Begins talks with a driver. Those that are open already go on, with the patience that is left.</summary>
+    /// <summary>Starts contract negotiations with a driver, or continues open ones with the patience that he has left.</summary>
     private void StartNegotiation(Owned<DriverCardState> driver)
     {
         if (IsCoolingDown(driver.Item.ItemId)) throw new RefusedException("This driver won't negotiate with you for a while.");
@@ -64,7 +64,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     public PlayfabContractResult Driver_OfferContract(RequestOfferDriverContract request) => Offer(request, false);
 
-    /// <summary>The first offer of a career is always good enough.</summary>
+    /// <summary>Offers a driver a contract in the tutorial. The first new driver of a career accepts any offer.</summary>
     public PlayfabContractResult Tutorials_OfferContract(RequestOfferDriverContract request) =>
         Offer(request, TutorialFunctions.IsFirstSigning(call));
 
@@ -86,11 +86,11 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         var rating = DriverRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
         driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
         var accepted = always || rating >= driver.State.DealPoint;
-        // A new driver who has said yes waits for his contract, even after a restart, until he says no to another offer.
+        // A new driver who has accepted an offer waits for his contract, even after a restart, until he rejects another offer.
         driver.State.InHire = accepted && call.Deck.Drivers.All(entry => entry.ItemId != id);
         if (!accepted && --driver.State.Patience + call.Bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
         {
-            // The talks are forgotten, but the answer still tells how far apart both were.
+            // The negotiations have failed and are deleted, but the reply still contains how far apart offer and demand were.
             var (mark, offer) = (driver.State.DealPoint, driver.State.DealOffer);
             Offend(driver);
             var last = Reply(driver, false);
@@ -109,7 +109,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         CareerUpkeep.KeepSeatsFilled(call);
     }
 
-    /// <summary>Signs the accepted offer. If the driver replaces himself, it is a new contract for him.</summary>
+    /// <summary>Signs the contract that a driver has accepted. If he replaces himself, his contract is renewed.</summary>
     public PlayfabContractResult Driver_HireDriver(RequestHireDriver request)
     {
         var driver = call.Driver(request.DriverID);
@@ -117,7 +117,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (driver.State.DealOffer is not [var rating, var quality, var pay, var staff, var length]
             || rating < driver.State.DealPoint && !TutorialFunctions.IsFirstSigning(call))
         {
-            // If the request was sent before, the offer is gone and the contract is in force.
+            // If the request is a repeated one, the offer has been used and the contract is already in force.
             if (TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.InHire) return Reply(driver);
             throw new RefusedException("This driver hasn't accepted your offer.");
         }
@@ -142,7 +142,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         call.Player.Get<Dictionary<string, int>>(SignedKey)[driver.Item.ItemId] = driver.State.Level;
         call.Player.Get<List<string>>("$brokenPromises").Remove(driver.Item.ItemId);
 
-        // After this, the game sends its own team. Until then, the new driver must not be missing from the stored one.
+        // The game sends its own team after this. Until then, the new driver must already be in the stored one.
         if (leaving != driver)
             (seat.ItemId, seat.Level, seat.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
 
@@ -153,8 +153,8 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     }
 
     /// <summary>
-    /// Offends a driver who had said yes and isn't signed after all. Only such a driver, because
-    /// a player who offended everybody would get his own drivers back on their old terms.
+    /// Offends a driver who has accepted an offer but isn't signed. Other drivers aren't offended,
+    /// because a player who offended everybody would get his own drivers back on their old terms.
     /// </summary>
     public PlayfabContractResult Driver_PissOffDriver(RequestDriverContract request)
     {
@@ -181,7 +181,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     public PlayfabSkipCooldownResult Driver_SkipCooldown(RequestSkipCooldown request)
     {
-        // A call that is sent again finds the cool-down gone and must not pay twice.
+        // Only charges tokens while the driver still refuses to negotiate, so that a repeated call isn't charged twice.
         if (IsCoolingDown(request.DriverID))
         {
             var overall = Overall(call.Driver(request.DriverID));
@@ -207,7 +207,10 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         return new() { PT = call.Player.Tokens, XP = driver.State.XP };
     }
 
-    /// <summary>The guided step up to which a driver's level is free, and how many steps before it that begins.</summary>
+    /// <summary>
+    /// A driver's level-up costs nothing in the tutorial steps just before
+    /// this one: the ID of that step, and how many steps before it are free.
+    /// </summary>
     private const int FreeLevelStep = 320200485, FreeStepsBefore = 10;
 
     private bool IsFree()
@@ -255,7 +258,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         var version = call.Content.Driver(driver.Item.ItemId)!.Version;
         if (!driver.State.Stats.SequenceEqual(request.stats))
         {
-            // Free once after an update has changed the driver's own figures.
+            // Redistributing a driver's stats is free once after an update has changed his base values.
             if (driver.State.Version >= version)
                 call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(Overall(driver))!.Respec);
             driver.State.Stats = [.. request.stats];

@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Engine levels, traits and modes. Upgrades are done at once.</summary>
+/// <summary>The server functions for engines: their levels, traits and modes. Upgrades take no time.</summary>
 public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
 {
     private enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode }
@@ -114,7 +114,7 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
         Modes2 = Choose(request.ItemId, 1, request.Modes2.Index()),
     };
 
-    /// <summary>A slot without a value keeps its mode.</summary>
+    /// <summary>Sets the engine modes for one car. Slots for which null is given keep their mode.</summary>
     private List<int> Choose(string id, int car, IEnumerable<(int Slot, int? Mode)> modes)
     {
         var engine = call.Engine(id);
@@ -133,7 +133,7 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
         return chosen;
     }
 
-    /// <summary>Of several copies one stays, with the best of all.</summary>
+    /// <summary>Merges several copies of an engine into one, which gets the best level and upgrades of all.</summary>
     public List<ItemInstance> Engines_MergeDuplicates(RemoveDuplicatesRequest request)
     {
         var merged = new List<ItemInstance>();

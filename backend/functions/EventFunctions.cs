@@ -3,31 +3,34 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Races that are held for some days only: what they cost, score and pay.</summary>
+/// <summary>Events: races that are held only for some days, with their own entry conditions, points and prizes.</summary>
 public sealed class EventFunctions(ServerCall call) : IEventFunctions
 {
     public const string Board = "EventPoints", PlayedKey = "EventData";
 
-    /// <summary>Where the lent team and its livery are stored. The game reads both at the start of a race.</summary>
+    /// <summary>
+    /// The keys under which a player's record stores the team that an event has
+    /// lent him, and its livery. The game reads both at the start of a race.
+    /// </summary>
     private const string TeamKey = "EventTeam";
     public const string LiveryKey = "EventLiveryID";
 
     private static EventData Now(GameServer server) => server.TitleData.Event(server.Clock.UtcNow);
 
-    /// <returns>Null while no event runs.</returns>
+    /// <returns>The running event; null if there is none.</returns>
     public static EventChampionshipData? Running(GameServer server) => Now(server) is { state: EventData.State.Running } now ? Find(server.Content, now.data.id) : null;
 
-    /// <summary>How many seconds players may lose on their way to the last start of an event.</summary>
+    /// <summary>How many seconds late a player may still start a race on an event's last day, because he needs time to get to the match.</summary>
     private const int OnTheWay = 60;
 
     /// <summary>
-    /// Whether a race of the event can still begin. On its last day there is a limit: a
-    /// player who had to wait for a full server would score after the prizes have been paid.
+    /// Whether a race of the event can still begin. On the last day, races have to begin
+    /// some time before the end, so that nobody scores after the prizes have been paid.
     /// </summary>
     public static bool CanBegin(ServerCall call) => Running(call.Server) != null && (EventClock.GoesOn(Now(call.Server), call.Now)
         || call.Now.AddSeconds(call.Number("TournamentCrossoverBeforeTime") - OnTheWay) <= Calendar.GetNextDailyTickTime(call.Now));
 
-    /// <summary>The ID of the current event, and a number that is different each time that it is held.</summary>
+    /// <summary>The ID of the current event, and a number that is different each time the event is held.</summary>
     public static (int Event, int Number) Held(GameServer server) => Now(server) is var now ? (now.data.id, EventClock.NumberOf(now)) : default;
 
     public static EventChampionshipData? Find(CareerContent content, int id) => Array.Find(content.Events.EventsChampionshipData, championship => championship.id == id);
@@ -51,10 +54,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
 
     // ---- Lent teams ----
 
-    /// <summary>
-    /// Chooses the team that an event lends the player. Its drivers have
-    /// the levels that they begin with; the engines stay the player's own.
-    /// </summary>
+    /// <summary>Chooses the team that an event lends the player. Its drivers have their initial levels; the engines are the player's own.</summary>
     public TeamSerialized Event_SelectTeam(RequestSelectEventTeam request)
     {
         var team = Running(call.Server) is { hasTeamSelect: true } eventData && request.teamIndex >= 0 && request.teamIndex < eventData.teamIds.Length
@@ -76,8 +76,8 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     }
 
     /// <summary>
-    /// Prepares the player's team for an event. If the event lends none, the one from an earlier event is removed. If it
-    /// does, the player's last choice still holds, with the engines that he has now; without a choice the call is refused.
+    /// Prepares the player's team for an event. A team lent by an earlier event is removed if this event lends none. Otherwise
+    /// the player's last choice still counts, with his current engines; if he hasn't chosen a team, the call is refused.
     /// </summary>
     public static void CheckTeam(ServerCall call, EventChampionshipData eventData)
     {
@@ -88,17 +88,17 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
 
     private static EventSelectTeamData? ChosenTeam(ServerCall call) => Array.Find(call.Content.Events.EventsTeamsData, team => team.liveryID == call.Player.GetNumber(LiveryKey));
 
-    /// <summary>Whether the player races with a team that an event lends: his own drivers and their strategies stay at home.</summary>
+    /// <summary>Whether the player races with a team that an event lends, instead of his own drivers and their strategies.</summary>
     public static bool LendsTeam(ServerCall call, GameModes mode) => mode == GameModes.Event && Running(call.Server)?.hasTeamSelect == true;
 
-    /// <returns>Null when the player races with his own.</returns>
+    /// <returns>The team that an event has lent the player; null if he races with his own.</returns>
     public static TeamSerialized? LentTeam(PlayerRecord player) => player.Has(TeamKey) ? player.Get<TeamSerialized>(TeamKey) : null;
 
     // ---- Points and prizes ----
 
     /// <summary>
-    /// Adds the race's points to the event's board as soon as it is over. A player
-    /// might look at the result only after the event, when the prizes have been paid.
+    /// Adds the race's points to the event's leaderboard as soon as the race is over. If they were
+    /// added when the player looks at the result, the event might be over and the prizes paid.
     /// </summary>
     public static void Count(ServerCall call, RaceOutcome race)
     {
@@ -108,7 +108,10 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         call.Player.Statistics.Set(Board, call.Player.Statistics.Get(Board, race.EventNumber) + race.EventPoints.Value, race.EventNumber);
     }
 
-    /// <summary>Pays each step of the ladder that the race's points have reached.</summary>
+    /// <summary>
+    /// Pays the player for the race's points. Depending on the event, he gets event
+    /// currency, or the rewards of the event's ladder that he has just reached.
+    /// </summary>
     public static void Score(ServerCall call, RaceOutcome race, RewardsResult result)
     {
         if (race.EventPoints == null) Count(call, race);
@@ -123,7 +126,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         (result.TotalPoints, result.EventDay) = (after, played.lastPlayedDay);
         if (championship.rewardStructure == EventRewardStructureType.Store)
         {
-            // Each point is a star.
+            // The player earns one star, the event currency, for each point.
             call.Player.Earn(CurrencyType.EventCurrency, result.EventPts);
             result.RewardsDelta.EC = result.EventPts;
         }
@@ -146,7 +149,9 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         }
     }
 
-    /// <summary>Pays once for the place on the board of the last event, when that is over.</summary>
+    /// <summary>
+    /// Pays the prize for the player's place on the leaderboard of his last event, once that event is over. Each prize is paid once.
+    /// </summary>
     public EventCosmeticRewards Event_CollectRewards()
     {
         var played = call.Player.Get<PlayerEventData>(PlayedKey);
@@ -155,7 +160,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
             || Running(call.Server) != null && Held(call.Server).Number == played.lastPlayedLeaderboardVersion) return won;
         played.collectedLeaderboardVersion = played.lastPlayedLeaderboardVersion;
         if (Find(call.Content, played.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return won;
-        // An event that made way for another may come back after it has paid.
+        // An event that was replaced by another one may come back after it has paid its prizes.
         var paid = PaidBoards.Of(call, Board, 0);
         if (paid.Contains(played.lastPlayedLeaderboardVersion)) return won;
         paid.Add(played.lastPlayedLeaderboardVersion);

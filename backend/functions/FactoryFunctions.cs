@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Headquarters, its projects, and the materials that everything is made of.</summary>
+/// <summary>The server functions for the headquarters, its projects, and the materials for parts.</summary>
 public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 {
     public static HeadquartersResponse Reply(ServerCall call, bool money = true, bool tokens = false,
@@ -20,7 +20,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         if (call.CareerProgress.Series < call.Number("StaffUnlockTier")) throw new RefusedException("You haven't unlocked the factory yet.");
     }
 
-    /// <summary>Stores who a new team's first engineer is; the game has made him up.</summary>
+    /// <summary>Stores the name and looks of a new team's first engineer, which the game has made up.</summary>
     public HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request)
     {
         if (call.Headquarters.Engineer is { IsNobodyYet: true } engineer)
@@ -70,7 +70,10 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         return Reply(call);
     }
 
-    /// <summary>Finishes what is due, and takes in new applicants when the game brings some and their time has come.</summary>
+    /// <summary>
+    /// Completes upgrades and projects that are due, and stores new applicants
+    /// for the engineer's job if the game sends some and it is time for them.
+    /// </summary>
     public HeadquartersResponse HQ_CheckForHQUpdate(RequestCheckForHQUpdate request)
     {
         var built = CareerUpkeep.FinishWork(call);
@@ -131,7 +134,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         return call.Materials;
     }
 
-    /// <summary>One of today's offers, once a day each.</summary>
+    /// <summary>Sells the player one of today's materials. Each offer can be bought once a day.</summary>
     public PurchaseDevItemResults DevItems_PurchaseDevItem(RequestPurchaseDevItem request)
     {
         var championship = call.Content.Championship(call.CareerProgress.Championship)?.IDString ?? "";

@@ -2,7 +2,10 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Friends are those who have raced in one room. They see each other, and invite each other to the next race.</summary>
+/// <summary>
+/// The server functions for friends: players who have raced each other from the
+/// same room. They can see each other and invite each other to the next race.
+/// </summary>
 public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
 {
     public const string ReferrerKey = "$referrer";
@@ -27,7 +30,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         return used > Calendar.Milliseconds(login) ? Calendar.FromMilliseconds(used) : login;
     }
 
-    /// <summary>Only friends can be invited, and only into the room in which the player is.</summary>
+    /// <summary>Invites a friend into the room that the player is in.</summary>
     public void PushNotifications_SendGroupInvitationNotification(PushInvitationRequest request)
     {
         if (request.groupUniqueCode.Length == 0 || MatchBackend.RoomOf(call.Player) != request.groupUniqueCode) throw new RefusedException("You aren't in a room with that code.");
@@ -58,7 +61,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         return open;
     }
 
-    /// <summary>Stores whose link brought the player to the game. One friend only, and only while the team is new.</summary>
+    /// <summary>Stores which friend's link brought the player to the game. Only the first friend counts, and only while the team is new.</summary>
     public void FB_ReferralReward(FacebookReferralRewardRequest request)
     {
         if (call.CareerProgress.Series >= EventClock.FirstSeries || call.Player.Has(ReferrerKey) || request.playerID == call.Player.Id
@@ -70,8 +73,8 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     private const int MaxBrought = 100;
 
     /// <summary>
-    /// Credits the friend who brought this player to the game. Only once the new team has reached the second
-    /// series, and for a limited number of players, otherwise one could found teams just for the reward.
+    /// Credits the friend who brought this player to the game, once the new team has reached the second
+    /// series. The number of credited players is limited, otherwise one could found teams just for the reward.
     /// </summary>
     public static void TellReferrer(ServerCall call)
     {
@@ -102,7 +105,10 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
 
     // ---- calls that do nothing here ----
 
-    /// <summary>There is no push service between desktops: games ask for invitations, and friends see in their list who is here.</summary>
+    /// <summary>
+    /// Does nothing, because desktops have no push service. Games ask for
+    /// invitations instead, and the friends list shows who is online.
+    /// </summary>
     public void PushNotifications_SetPlayerFirebaseToken(SetFirebaseTokenRequest request) { }
 
     public void PushNotifications_SendLoginNotificationToFriends() { }

@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Votes and picks of the governing body.</summary>
+/// <summary>The server functions for the governing body: public votes, and the strategies that players of the top tier ban.</summary>
 public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunctions
 {
     public void GMA_CAST_PUBLIC_VOTE(RequestCastPublicVote request)
@@ -15,7 +15,7 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
         call.Session.Execute("INSERT INTO tallies VALUES ($1, $2, 1) ON CONFLICT (name, version) DO UPDATE SET value = tallies.value + 1", option, call.Week);
     }
 
-    /// <summary>Without a strategy the player has only read that the limit is reached.</summary>
+    /// <summary>Bans a strategy for next week. Without a strategy, the call only notes that the player has read that no more can be banned.</summary>
     public void GMA_SUBMIT_BANNED_STRAT(RequestSetBannedStrat request)
     {
         if (request.StratId is { } id)
@@ -39,7 +39,7 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
         else record.LastObservedT7BanEnd = request.ObservedbanEndTime;
     }
 
-    /// <summary>The schedule follows the clock; to see another week, move that.</summary>
+    /// <summary>Does nothing, because the schedule follows the server's clock. Tests that need another week change the clock.</summary>
     public void GMA_TICK()
     {
         if (!call.Server.Development) throw new RefusedException("This only works on a test server.");

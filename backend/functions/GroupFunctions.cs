@@ -3,8 +3,8 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// Lasting groups of up to ten players. Each is stored in the record of its founder, even
-/// after he has left it, so that record is locked while the group is read or changed.
+/// The server functions for groups: permanent groups of up to ten players. A group is stored in the record
+/// of its founder, even after he has left it, so his record is locked while the group is read or changed.
 /// </summary>
 public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
 {
@@ -22,7 +22,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
         public bool HasAdmin => Data.MemberList.Exists(member => member.RoleId == GroupWithRoles.Admins);
     }
 
-    /// <returns>Null when there is no such group any more.</returns>
+    /// <returns>The group with this ID; null if it no longer exists.</returns>
     private static StoredGroup? Find(ServerCall call, string id)
     {
         var keeper = id.Split('-')[0];
@@ -31,7 +31,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
         return record?.Has(KeyOf(id)) == true ? new(record, record.Get<GroupWithRoles>(KeyOf(id))) : null;
     }
 
-    /// <summary>A group that the player is in. If he isn't, the call is refused.</summary>
+    /// <summary>The group with this ID. If the player isn't a member, the call is refused.</summary>
     private StoredGroup Own(string id) =>
         Find(call, id) is { } group && group.Find(call.Player.Id) != null ? group : throw new RefusedException("You are not in that group.");
 
@@ -74,7 +74,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
         return new() { GroupId = id, GroupName = group.GroupName, Created = group.Created };
     }
 
-    /// <summary>Friends only, like everywhere.</summary>
+    /// <summary>Invites a friend of the player to the group.</summary>
     public void Groups_InviteToGroup(RequestGroupMember request)
     {
         Own(request.GroupId);
@@ -112,8 +112,8 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     }
 
     /// <summary>
-    /// Takes the player himself out of a group. If it has no administrator left,
-    /// the member who joined first becomes one; an empty group is deleted.
+    /// Removes the player himself from a group. If it then has no administrator,
+    /// the member who joined first becomes one. An empty group is deleted.
     /// </summary>
     public void Groups_RemoveMembers(RequestGroup request)
     {

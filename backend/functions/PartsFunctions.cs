@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Car parts: built, worn, fitted and put right.</summary>
+/// <summary>The server functions for car parts: building, fitting and repairing them.</summary>
 public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
 {
     public const string ImprovedKey = "$improved";
@@ -27,7 +27,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         return Reply();
     }
 
-    /// <summary>A new version of the game may build better parts. The player's parts then become as good, but stay as worn as they are.</summary>
+    /// <summary>Updates the player's parts after a new version of the game has improved them. They stay as worn as they are.</summary>
     public PlayfabPartsResult Parts_MigrateParts()
     {
         var parts = call.Parts;
@@ -45,7 +45,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     public PlayfabPartsResult Parts_BuildPart(RequestBuildPart request)
     {
         var type = Open(request.PartId);
-        // The department is busy, perhaps with this very request, which was sent again.
+        // The department is already building a part, perhaps because this request is a repeated one.
         if (call.Parts.Building[(int)type] != null) return Reply(money: true);
         if (call.Headquarters.Engineer is not { contractRaces: > 0 })
             throw new RefusedException("Nothing can be built without a race engineer.");
@@ -95,7 +95,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         return Reply(tokens: paid, materials: true);
     }
 
-    /// <summary>Takes the finished part of a department. Only its kind comes from the request.</summary>
+    /// <summary>Removes a finished part from its department and returns it. Only the type of the part comes from the request.</summary>
     private Part TakeBuilt(Part wanted)
     {
         var type = Type((int)wanted.PT);
@@ -149,7 +149,10 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         (cars.Car1[type], cars.Car2[type]) = (cars.Car2[type], cars.Car1[type]);
     }
 
-    /// <summary>Once after each race the engineer puts one part right. His choice clears all marks of wear.</summary>
+    /// <summary>
+    /// Lets the engineer repair one part, once after each race. The wear
+    /// that the game shows for the last race is then cleared on all parts.
+    /// </summary>
     public PlayfabPartsResult Parts_EngineerImprovePart(RequestImprovePart request)
     {
         if (call.Player.GetFlag(ImprovedKey)) return Reply();

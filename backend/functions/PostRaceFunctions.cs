@@ -3,14 +3,17 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>From the chequered flag to the rewards.</summary>
+/// <summary>The server functions after a race: they take the result, settle it and report the rewards.</summary>
 public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 {
-    /// <summary>The result of a race that the player's own device computed: taken once per paid race, and only if it can be true.</summary>
+    /// <summary>
+    /// Takes the result of a race that was simulated on the player's own
+    /// device. It counts once for each paid race, and only if it is plausible.
+    /// </summary>
     public void PostRace_LocalSimPlayerResult(RequestPostRaceResults request)
     {
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
-        // If the result was sent before, its ticket has been used, or the player has already paid for his next race.
+        // A repeated result is ignored: its ticket has been used, or the player has already paid for his next race.
         if (ticket.Seed == 0 || RaceEntryFunctions.IsStale(call)) return;
         if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
             throw new RefusedException("The match server decides this race.");
@@ -29,7 +32,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         UseUp();
     }
 
-    /// <summary>What a race's result says of one team.</summary>
+    /// <summary>The outcome of a race for one team.</summary>
     public static RaceOutcome OutcomeOf(PlayfabPlayerResults.TeamResults own, PlayfabPlayerResults.TeamResults[] results)
     {
         var rival = Array.Find(results, team => team.ID == own.R && team != own);
@@ -54,7 +57,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
             throw new RefusedException("This isn't a valid race result.");
         if (RaceSettlement.Waiting(call) != null) return;
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
-        // It pays once for each race that was started.
+        // Each race that was started pays only once.
         if (ticket.Seed == 0) return;
         (ticket.Championship, ticket.Mode) = (call.CareerProgress.Championship, GameModes.Championship);
         Accept(call, ticket, new()
@@ -66,10 +69,10 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         UseUp();
     }
 
-    /// <summary>From now on the result waits to be settled.</summary>
+    /// <summary>Stores a race's outcome, to be settled when the player looks at it.</summary>
     public static void Accept(ServerCall call, RaceTicket ticket, RaceOutcome outcome)
     {
-        // A result whose settling was cut short pays before the next one takes its place.
+        // If the previous result hasn't been settled yet, it is settled first, because the new one takes its place.
         if (RaceSettlement.Waiting(call) != null) RaceSettlement.Settle(call);
         (outcome.Event, outcome.EventNumber, outcome.Day) = (ticket.Event, ticket.EventNumber, Calendar.DayIndex(Calendar.FromMilliseconds(ticket.Started)));
         (outcome.Lent, outcome.Drivers) = (ticket.Lent, ticket.Drivers);
@@ -86,8 +89,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     };
 
     /// <summary>
-    /// Which state the player's result is in. While he is in a race, or has set off
-    /// for one, it is still awaited: the last race's result says nothing about it.
+    /// The state of the player's latest result. While he is in a race, or has set off
+    /// for one, the result is still to come, and the previous race's doesn't count.
     /// </summary>
     private static RaceResultState StateOf(PlayerRecord player)
     {
@@ -98,7 +101,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     public PostRaceProcessingResult PostRace_ProcessResults() => RaceSettlement.Settle(call);
 
-    // The same in single steps, for games that ask for them. The first one settles the race, the others only read.
+    // These functions return the parts of the result one by one, for games that ask for them. The first call settles the race, the others only read.
 
     public RewardsResult PostRace_DoPostRaceStatsAndRewards() => RaceSettlement.Settle(call).RewardsResult;
 
@@ -122,10 +125,12 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         call.Player.Remove(RaceSettlement.UnreadKey);
     }
 
-    /// <summary>Gives the race up. The entry fee isn't returned. If the race counts, contracts and cool-downs get one race shorter.</summary>
+    /// <summary>
+    /// Gives up the player's race. The entry fee isn't refunded. If the race counts, contracts and cool-downs get one race shorter.
+    /// </summary>
     public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsStale(call) ? null : GiveUp()) ?? RaceSettlement.Unmoved(call);
 
-    /// <returns>What the race has changed; null if it didn't count.</returns>
+    /// <returns>The changes of contracts and cool-downs; null if the race didn't count.</returns>
     public PostRaceTicksResult? GiveUp()
     {
         PaidFee fee;

@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Allows the player to drive one race. Its seed keeps the grid the same, however often the game asks for it.</summary>
+/// <summary>The player's right to drive one race. Its seed keeps the grid the same, however often the game asks for it.</summary>
 public sealed class RaceTicket
 {
     public int Championship, Series, RaceIndex, Objective, Event, EventNumber;
@@ -21,7 +21,7 @@ public sealed class RaceTicket
     public string[]? Drivers;
 }
 
-/// <summary>Paying for a race and getting ready for it.</summary>
+/// <summary>The server functions for entering a race: paying and refunding the entry fee, and setting off.</summary>
 public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 {
     public const string FeeKey = "$fee", TicketKey = "$ticket", DrivenKey = "$driven";
@@ -58,13 +58,14 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         return WithBalances(result);
     }
 
-    /// <exception cref="RefusedException">That race isn't open to the player now.</exception>
+    /// <exception cref="RefusedException">The player can't enter this kind of race now.</exception>
     private PaidFee FeeFor(GameModes mode)
     {
         switch (mode)
         {
             case GameModes.Championship:
-                // After a promotion into a new series, the old class is over: its cars would be measured by those of the new series.
+                // After a promotion into a new series, the player can't race in his old championship
+                // any more, because its cars would be compared with those of the new series.
                 if (!call.CareerProgress.HasJoinedSeries || call.Content.Championship(call.CareerProgress.Championship) is not { } championship) throw new RefusedException("Join a championship first.");
                 return new() { MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
             case GameModes.Exhibition when call.CareerProgress.Series < call.Number("ExhibitionUnlockTier"): throw new RefusedException("You haven't unlocked exhibition races yet.");
@@ -96,9 +97,9 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     public static bool HasPaid(ServerCall call, GameModes mode) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode;
 
     /// <summary>
-    /// Whether the player has paid for this kind of race and set off for it. Until he sets off,
-    /// his ticket is still that of the race before. And the fee of an event that has made way for
-    /// another doesn't count: the new one may cost something else, and lend other teams or none.
+    /// Whether the player has paid for this kind of race and set off for it. Before he sets off,
+    /// his ticket is still from the previous race. An event's fee doesn't count once another
+    /// event has replaced it, because that may cost something else and lend other teams or none.
     /// </summary>
     public static bool MayRace(ServerCall call, GameModes mode) =>
         HasPaid(call, mode) && (call.Player.Get<PaidFee>(FeeKey).Event is not { } paid || paid == EventFunctions.Held(call.Server).Number)
@@ -114,16 +115,16 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         || call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>
-    /// Notes when the player's races could be over at the earliest. A game that is closed
-    /// finishes its race at once, and the result counts. The player may race again, but not drive
-    /// three races in the time of two, so each counts as begun when the one before could be over.
+    /// Notes the earliest time at which the player's races can be over. A game that is closed
+    /// finishes its race at once, and the result counts. To stop the player from driving three races
+    /// in the time of two, each race counts as begun only when the previous one could be over.
     /// </summary>
     public static void NoteDriven(ServerCall call, RaceTicket ticket) =>
         call.Player.Set(DrivenKey, Math.Max(DrivenUntil(call), ticket.Started) + ShortestRace(call, ticket.Championship));
 
     /// <summary>
-    /// When the player's races could be over at the earliest, in milliseconds. Ignored
-    /// (0) if that is more than two races ahead: then the clock has been set back.
+    /// The earliest time at which the player's races can be over, in milliseconds. 0 if the
+    /// stored time is more than two races ahead, because the clock has then been set back.
     /// </summary>
     private static long DrivenUntil(ServerCall call) =>
         call.Player.GetTime(DrivenKey) is var until && until <= call.NowMs + 2000L * ShortestRaces[^1] ? until : 0;
@@ -151,8 +152,8 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     }
 
     /// <summary>
-    /// Whether there is a fee to pay back. Games take that as a sign that
-    /// their match is gone, so while one is running, an older fee has to wait.
+    /// Whether there is an entry fee to refund. Games conclude from a refund that
+    /// their match is gone, so while a match is running, an older fee has to wait.
     /// </summary>
     public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.Forget(call) && call.Player.Has(FeeKey) && !IsStale(call);
 
@@ -174,7 +175,10 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         return result;
     }
 
-    /// <summary>Sent when the fee is paid and again when a race of this device starts; both times it is the same race.</summary>
+    /// <summary>
+    /// Issues the ticket for a race. Games call this when the fee is paid, and
+    /// again when a race on this device starts. Both calls get the same ticket.
+    /// </summary>
     public void Championship_GoRacing(RequestGoRacing request)
     {
         if (IsStale(call)) return;
@@ -197,7 +201,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         var ticket = call.Player.Get<RaceTicket>(TicketKey);
         if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == progress.Championship)
             return;
-        // A promotion in between makes races dearer.
+        // The player may have been promoted since he paid, and races of the new championship cost more.
         if (!trial && call.Player.Get<PaidFee>(FeeKey).Championship is { } paidFor && paidFor != progress.Championship) throw new RefusedException("The entry fee was paid for another class.");
         call.Player.Set(TicketKey, new RaceTicket
         {
@@ -208,7 +212,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 
     public void RaceSetup_SetPlayersInRaceFlag(RequestSetPlayersInRaceFlag request)
     {
-        // A player may only say of himself that he isn't racing; who races, the match server knows.
+        // A game may only report that its own player isn't racing. The match server reports who is racing.
         if (!request.inRaceFlag && request.playfabIDs.Contains(call.Player.Id)) call.Player.Remove("PlayerInRace");
     }
 

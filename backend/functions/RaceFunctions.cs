@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>What a race needs of its teams: powers, figures for the simulation, the grid.</summary>
+/// <summary>The server functions that prepare a race: the teams, their qualifying powers and stats, and the grid.</summary>
 public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
 {
     private const int MaxTeams = 10;
@@ -14,8 +14,8 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     }
 
     /// <summary>
-    /// The qualifying powers of all cars, each different from the others, so that everybody ranks them alike. The player's
-    /// target for the race follows from them.
+    /// The qualifying powers of all cars. No two are equal, so that every game
+    /// ranks the cars alike. The player's target for the race depends on them.
     /// </summary>
     public List<PrepareTeamData> Servers_GetAllMatchPlayerQualifyingStats(RequestGetAllMatchPlayerQualifyingStats request)
     {
@@ -42,7 +42,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         return teams;
     }
 
-    /// <summary>The teams as the simulation reads them.</summary>
+    /// <summary>The teams' stats in the form that the simulation reads.</summary>
     public List<PlayFabTeamStats.JsonEntry> Servers_GetAllMatchPlayersSimStats(RequestGetAllMatchPlayersSimStats request)
     {
         CheckTeams(request.players.Count);
@@ -51,8 +51,8 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     }
 
     /// <summary>
-    /// How much a tyre adds to the qualifying power, as its screen promises: in the
-    /// dry the softer the better, and in the wet only the tyre that suits the water.
+    /// How much a tyre adds to the qualifying power, as the tyre selection screen promises: in
+    /// the dry, softer tyres add more; in the wet, only the tyre that suits the track does.
     /// </summary>
     private static int TyreBonus(int option, TyreSet.Tread tread, bool twoCompounds) => (tread, option) switch
     {
@@ -64,7 +64,9 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
 
     private const int Luck = 6;
 
-    /// <summary>The grid. A race's ticket seeds its luck, so asking twice doesn't turn up a better place.</summary>
+    /// <summary>
+    /// The qualifying results. The random numbers depend on the race's ticket, so asking again doesn't bring a better grid position.
+    /// </summary>
     public List<PlayfabQualifyingPlayerResult> Qualifying_GetQualifyingResults(PlayfabQualifyingRequest request)
     {
         CheckTeams(request.players.Length);
@@ -77,8 +79,8 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         }));
     }
 
-    /// <param name="seed">The race's seed: the same one gives the same luck.</param>
-    /// <param name="tread">The tread that suits the first laps.</param>
+    /// <param name="seed">The seed of the race. The same seed always gives the same results.</param>
+    /// <param name="tread">The tyre tread that suits the first laps.</param>
     public static List<PlayfabQualifyingPlayerResult> Qualify(ulong seed, ChampionshipRulesetData? rules, TyreSet.Tread tread,
         IEnumerable<(PlayfabQualifyingPlayerData Entry, int[] Powers)> teams)
     {
@@ -110,7 +112,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         return [.. cars.Select(car => car.Result)];
     }
 
-    /// <summary>The teams of a race. In a match, all players get the same answer, whatever has become of the teams since it was drawn.</summary>
+    /// <summary>The teams of a race. In a match, all players get the same answer, even if a team has changed since the match was set up.</summary>
     public List<OpponentData> RaceSetup_FetchAllOpponentData(RequestFetchOpponentDecks request)
     {
         CheckTeams(request.PlayFabIds.Count);

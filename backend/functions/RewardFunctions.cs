@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Rewards for coming back: every half hour, every day, every season.</summary>
+/// <summary>The server functions for regular rewards: the free reward every half hour, the login calendar, and memberships.</summary>
 public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 {
     public RetentionFreeClaimResponse Retention_ClaimFreeReward()
@@ -24,7 +24,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         return reply;
     }
 
-    /// <summary>Once for each account, however often it is linked.</summary>
+    /// <summary>Pays the reward for linking the player's profile, once for each account, however often it is linked.</summary>
     public FacebookLinkClaimResult Retention_ClaimFacebookLinkReward()
     {
         var offered = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
@@ -42,13 +42,14 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     private DailyLogin Calendar()
     {
         var calendar = call.Player.Get<DailyLogin>("$dailyLogin");
-        // A clock that was set back must not lock the calendar, so a claim from the future counts as today's. One from tomorrow stays:
-        // setting the clock back by an hour at midnight must not pay a day twice. After its last day, the calendar begins again.
+        // If the clock has been set back, the last claim may be in the future. It then counts as today's,
+        // otherwise the calendar would be locked. A claim from tomorrow is left as it is, so that nobody can
+        // set the clock back at midnight and claim a day twice. After the last day, the calendar starts over.
         if (calendar.LastDay > call.Day + 1) calendar.LastDay = call.Day;
         for (var passed = 0; passed <= CalendarDays && calendar.LastDay < call.Day; passed++)
         {
             if (calendar.Index >= CalendarDays) calendar.Index = calendar.AdIndex = 0;
-            // A day without a reward is skipped, so that the calendar goes on.
+            // Days without a reward are skipped.
             if (DailyGift(calendar.Index, DailyLoginPathType.Free) != null) break;
             calendar.Index++;
         }
@@ -85,7 +86,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
             calendar.Index++;
             (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
         }
-        // The second reward of a day that was reached, for watching a sponsor's card.
+        // The second reward of a day that the player has reached, for watching a sponsor's card.
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
             && DailyGift(calendar.AdIndex, request.path) is { } present && AdvertFunctions.TakeCard(call))
         {
@@ -116,18 +117,18 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     private static VIPData KindOf(ServerCall call, ItemInstance token) =>
         call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values.First(kind => kind.ID == token.ItemId);
 
-    /// <summary>How many times faster the drivers of a member learn.</summary>
+    /// <summary>How many times faster the drivers of a player with a membership gain experience; 1 without one.</summary>
     public static float LearningRate(ServerCall call) => call.Player.Valid(call.Now).Where(MembershipRules.IsMembership)
         .Select(token => KindOf(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
 
     /// <summary>
-    /// The days for which the membership has paid, each as the number of days
-    /// that were left. So a wrong clock neither costs a day nor pays it again.
+    /// The days for which the membership has paid its reward, each stored as the number
+    /// of days that were left. So a wrong clock neither costs a day nor pays it twice.
     /// </summary>
     private static List<int> PaidDays(ServerCall call) =>
         call.Player.Get("$membershipPaid", () => call.Player.Has(CollectedKey) ? new List<int> { call.Player.GetNumber(CollectedKey) } : []);
 
-    /// <summary>Pays a member, once for every day that is left of his membership.</summary>
+    /// <summary>Pays the daily reward of a membership, once for each day.</summary>
     public MembershipReward VIP_CollectReward()
     {
         if (Membership(call) is not { } token) return new();
@@ -152,9 +153,9 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     }
 
     /// <summary>
-    /// Gives a membership. It replaces earlier ones, and its end has to include what was left
-    /// of them. Its days are counted anew, but if today has been paid, it isn't paid again. One
-    /// for life doesn't replace a paid one, which a player keeps when he begins a new career.
+    /// Gives the player a membership in place of his earlier ones, so <paramref name="expires"/> has to
+    /// include their remaining days. If today's reward has been paid, it isn't paid again. A membership
+    /// for life doesn't replace a paid one, which the player keeps when he starts a new career.
     /// </summary>
     public static ItemInstance GiveMembership(ServerCall call, string id, string itemClass, DateTime? expires)
     {

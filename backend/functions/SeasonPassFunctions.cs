@@ -2,12 +2,15 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Thirty levels in four weeks, a race at a time.</summary>
+/// <summary>The server functions for the season pass: four weeks with thirty levels, which the player climbs by racing.</summary>
 public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
 {
     public const string SettledKey = "$settledPass";
 
-    /// <summary>The player's progress on the current season pass. What he reached on the last one and didn't claim is paid first.</summary>
+    /// <summary>
+    /// The player's progress on the current season pass. Rewards that he
+    /// has reached on the previous one and not claimed are paid first.
+    /// </summary>
     public static PlayerSeasonPassData Current(ServerCall call)
     {
         const string key = "SeasonPassData";
@@ -43,7 +46,10 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
         }
     }
 
-    /// <summary>What the last pass has paid during this call. A game that has stayed open meanwhile hears of it nowhere else.</summary>
+    /// <summary>
+    /// The rewards that the previous season pass has paid during this call, because
+    /// a game that has stayed open meanwhile learns of them only from the reply.
+    /// </summary>
     public static List<GlobalPlayerResult> SettledNow(ServerCall call)
     {
         if (!call.Player.Has(SettledKey) || call.Player.Get<SettledPass>(SettledKey) is not { } settled || settled.Time != call.Now) return [];
@@ -51,7 +57,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
         return settled.Given;
     }
 
-    /// <summary>What a pass paid after its end, for the news to tell.</summary>
+    /// <summary>The rewards that a season pass paid after its end, for a news item.</summary>
     public sealed class SettledPass
     {
         public int Pass, Rewards;

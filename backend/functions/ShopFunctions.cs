@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Deals of the day, and what a purchase brought.</summary>
+/// <summary>The server functions for the shop: the daily deals and the contents of purchases.</summary>
 public sealed class ShopFunctions(ServerCall call) : IShopFunctions
 {
     public List<StoreDeal> Store_GetDailyDeals() => call.Server.Shop.Deals(call);
@@ -16,7 +16,7 @@ public sealed class ShopFunctions(ServerCall call) : IShopFunctions
             .Select(card => call.Player.Items.FirstOrDefault(item => item.ItemId == card.I)).OfType<ItemInstance>()],
     };
 
-    /// <summary>Money from the makers of the game, once per gift.</summary>
+    /// <summary>Pays the developers' gift to players, money that each player gets once.</summary>
     public GiftResult DeveloperGift_Collect()
     {
         var gifts = call.Player.Get<List<string>>("DeveloperGifts");

@@ -9,7 +9,7 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
             sponsor.optionB, sponsor.raceComplete) =
         (SponsorState.Choosing, tier, SponsorPlayerData.SPONSOR_UNASSIGNED, 0, 0, -1, -1, false);
 
-    /// <summary>Two offers of the tier; they stay until one is signed.</summary>
+    /// <summary>Two offers of the sponsors' tier that the player has reached. They stay the same until he signs one.</summary>
     public SponsorOptionResponse Sponsor_GetOptions()
     {
         if (call.CareerProgress.Series < call.Number("SponsorsUnlockTier")) throw new RefusedException("You haven't unlocked sponsors yet.");
@@ -17,7 +17,8 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
         if (sponsor.state != SponsorState.Choosing) throw new RefusedException("There are no sponsors to choose from at the moment.");
         if (sponsor.optionA < 0)
         {
-            // One of the offers that pay the most money, and one of those that pay the most tokens, but never two from the same company.
+            // One offer is among those that pay the most money, the other among those
+            // that pay the most tokens, and they never come from the same company.
             var money = call.Random.Pick(Best(pay => pay.money));
             var tokens = call.Random.Pick(Best(pay => pay.tokens).FindAll(objective => objective.logoID != money.logoID));
             (sponsor.optionA, sponsor.optionB) = (money.ID, tokens.ID);

@@ -2,12 +2,14 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Race engineers: who applies, who is hired, for how long.</summary>
+/// <summary>The server functions for race engineers: applicants and contracts.</summary>
 public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
 {
     public const int ApplicantMinutes = 60;
 
-    /// <summary>Cleans an engineer's profile: the player's game makes it up, but others may read the name.</summary>
+    /// <summary>
+    /// Corrects invalid values in an engineer's profile, because the player's game makes it up, and other players may read the name.
+    /// </summary>
     public static EngineerCreationData Profile(EngineerCreationData profile)
     {
         profile.FirstName = Plain(profile.FirstName);
@@ -46,8 +48,8 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         };
     }
 
-    /// <param name="name">The applicant whom the player has chosen; by now it may be another one.</param>
-    /// <returns>Null if the applicant has gone.</returns>
+    /// <param name="name">The name of the applicant whom the player has chosen, because another one may be in that slot by now.</param>
+    /// <returns>The applicant in this slot; null if he has gone.</returns>
     private Engineer? Slot(int slot, string? name = null)
     {
         var headquarters = call.Headquarters;

@@ -5,7 +5,10 @@ namespace Backend;
 
 public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
 {
-    /// <summary>Puts cards on the cars. The stored deck is made here, from the cards' own states.</summary>
+    /// <summary>
+    /// Assigns drivers, strategies and engines to the player's two cars. The
+    /// stored deck is built from the cards' own state, not from the request.
+    /// </summary>
     public void Team_SubmitTeam(RequestSubmitTeam request)
     {
         if (request.Drivers.Count != 2 || request.Strategies.Count != 2 || request.Engines.Count != 2)
@@ -15,9 +18,9 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
         foreach (var id in request.Drivers.Concat(request.Strategies).Concat(request.Engines))
         {
             if (call.Content.Card(id) is not { } card || !call.Player.Owns(id)) throw new RefusedException("That card isn't yours.");
-            // Cards that are on the cars may stay, whatever has become of them. They are checked again before a race.
+            // Cards that are already assigned may stay, even if they couldn't be chosen now. They are checked again before a race.
             if (IsOnCar(call.Deck, id)) continue;
-            // Drivers only get into a car by signing a contract.
+            // A new driver gets a car only by signing a contract.
             if (card is DriverBalanceData) throw new RefusedException("This driver has no contract with you.");
             if (!call.CareerProgress.IsUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
             // Races of friends allow banned strategies. For any other race, the fee can't
@@ -59,14 +62,14 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
         call.Player.Set("Team", deck);
     }
 
-    /// <summary>The modes of the engine that the player builds himself. The list holds the modes themselves, not a choice for each slot.</summary>
+    /// <summary>The modes of the engine that the player builds himself: a list of the modes themselves, not of a choice for each slot.</summary>
     private static List<int> CustomModes(ServerCall call, int car)
     {
         var engine = CustomEngineFunctions.Current(call).Data;
         return [.. (car == 0 ? engine.Modes1 : engine.Modes2) ?? engine.Modes.Take(engine.MaxModes)];
     }
 
-    /// <summary>Takes changed cards over into the deck that others see.</summary>
+    /// <summary>Updates the player's stored deck, which other players see, after his cards have changed.</summary>
     public static void RefreshDeck(ServerCall call)
     {
         var deck = call.Deck;
@@ -77,7 +80,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
 
     public RaceStatsSerialized Team_SetRaceTeam()
     {
-        // Some events lend the team that is about to race.
+        // Some events lend the team for the next race.
         var lent = call.Player.Has(RaceEntryFunctions.TicketKey) && call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Mode == GameModes.Event ? EventFunctions.LentTeam(call.Player) : null;
         var team = Teams.OfPlayer(call, call.Player, lent);
         return new()

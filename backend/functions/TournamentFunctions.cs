@@ -3,10 +3,10 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>A race of a tournament that has been run, until it is settled.</summary>
+/// <summary>A player's race in a tournament, stored until it is settled.</summary>
 public sealed class TournamentRace { public int Tournament = -1, Day, Points; }
 
-/// <summary>The tournament of each cycle: who may race, what it scores, its brackets and its shop.</summary>
+/// <summary>The tournaments: who can enter, their points and prizes, and their shop.</summary>
 public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 {
     public const string Board = "Masters";
@@ -14,7 +14,8 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     private const string FieldKey = "$tournamentField";
 
     /// <summary>
-    /// A player's results in a tournament, by day. Those of the newest one that he raced in are in his record, older ones in the <see cref="PeriodStore"/>.
+    /// A player's results in a tournament, by day. His record holds those of the latest
+    /// tournament that he raced in; older ones are in the <see cref="PeriodStore"/>.
     /// </summary>
     public static Dictionary<string, List<TournamentRaceResult>> ResultsIn(PlayerRecord player, int tournament) =>
         Record(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : Aside(player).GetValueOrDefault(tournament) ?? [];
@@ -39,7 +40,10 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         return raced >= RacesPerDay ? "You have already driven both of today's races." : null;
     }
 
-    /// <summary>Adds the points of a race to the board as soon as it is over, for the player and for the computer teams that he raced.</summary>
+    /// <summary>
+    /// Adds the points of a race to the tournament's leaderboard as soon as the
+    /// race is over, for the player and for the computer teams that he raced.
+    /// </summary>
     public static TournamentRace Score(ServerCall call, RaceTicket ticket, RaceOutcome outcome, PlayfabPlayerResults.TeamResults[] results)
     {
         var day = TournamentClock.At(Calendar.FromMilliseconds(ticket.Started));
@@ -48,7 +52,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         call.Player.Statistics.Set(Board, call.Player.Statistics.Get(Board, day.ID) + race.Points, day.ID);
 
         var met = call.Player.Get<List<MetInTournament>>(FieldKey);
-        // Races of a tournament that has paid its prizes aren't needed any more.
+        // Races against computer teams are deleted once their tournament has paid its prizes.
         var paid = Paid(call);
         met.RemoveAll(entry => entry.Tournament < day.ID - 1 && paid.Contains(entry.Tournament));
         foreach (var team in results)
@@ -58,8 +62,8 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     }
 
     /// <summary>
-    /// Counts a race that the player has left as one of the day's two, in last
-    /// place. Otherwise he could leave a race that goes badly for another one.
+    /// Counts a race that the player has left as one of his two races that day, in last
+    /// place. Otherwise he could leave a race that goes badly and start another one.
     /// </summary>
     public static void GiveUp(ServerCall call, RaceTicket ticket)
     {
@@ -67,7 +71,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         Note(call, new() { Tournament = day.ID, Day = day.DayIndex }, Places);
     }
 
-    /// <summary>Adds a race to the player's results of its day.</summary>
+    /// <summary>Adds a race to the player's tournament results.</summary>
     public static void Note(ServerCall call, TournamentRace race, int position)
     {
         var record = Record(call.Player);
@@ -83,7 +87,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         ShowRaces(call, race, races.Count);
     }
 
-    /// <summary>Shows other players on the board how often this one has raced today.</summary>
+    /// <summary>Stores how often the player has raced today, for other players to see on the leaderboard.</summary>
     private static void ShowRaces(ServerCall call, TournamentRace race, int races)
     {
         var today = TournamentClock.At(call.Now);
@@ -94,12 +98,12 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
     public static bool IsTag(string tag) => tag.StartsWith("T_", StringComparison.Ordinal);
 
-    /// <summary>What the computer teams have scored in races against this player.</summary>
+    /// <summary>The points that computer teams have scored in tournament races against this player.</summary>
     public static List<MetInTournament> Met(PlayerRecord player) => player.Get<List<MetInTournament>>(FieldKey);
 
     /// <summary>
-    /// The computer teams to race against: those whose points are closest to
-    /// the player's. The better their place, the better the car that they get.
+    /// Chooses the computer teams for a tournament race: those whose points are
+    /// closest to the player's. The better their place, the better their car.
     /// </summary>
     public static string[] Field(ServerCall[] players, ChampionshipData championship, int count, Dice random)
     {
@@ -129,7 +133,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     {
         var results = new EndTournamentResults();
         if (Ended() is var tournament && tournament < 0) return results;
-        // The last races may still be on.
+        // The tournament's last races may still be running.
         var end = TournamentClock.Start(tournament + 1);
         if (call.Now < end.AddSeconds(call.Number("TournamentCrossoverAfterTime")))
         {
@@ -166,7 +170,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         }
         Paid(call).Add(tournament);
         Record(call.Player).LastCollectedTournamentID = tournament;
-        // In the best placement, 0 means that there is none yet, so first places are only counted as wins.
+        // In "TournamentsBestPlacement", 0 means that there is no placement yet, so victories are only counted in "TournamentsWon".
         if (position == 0) call.Player.Statistics.Add("TournamentsWon", 1);
         else if (call.Player.Statistics["TournamentsBestPlacement"] is var best && (best == 0 || position < best))
             call.Player.Statistics.Set("TournamentsBestPlacement", position);
@@ -181,7 +185,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         };
     }
 
-    // ---- its shop ----
+    // ---- tournament shop ----
 
     public static TournamentStoreEntry[] Stores(ServerCall call)
     {
@@ -191,7 +195,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
             title.Authored<TournamentStoreEntry[]>("TournamentShortStore")[current.shortStoreID]];
     }
 
-    /// <summary>An offer that one of the two shops shows now. Prices come from here, never from the request.</summary>
+    /// <summary>An item that one of the two tournament shops sells now. Its price comes from the server, never from the request.</summary>
     public static TournamentStoreEntryCosts Offer(ServerCall call, Predicate<TournamentStoreEntryCosts> wanted)
     {
         var shown = Stores(call).SelectMany(store => store.cosmeticIDs).ToHashSet();

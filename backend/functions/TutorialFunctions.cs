@@ -2,12 +2,12 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The first career's guided steps.</summary>
+/// <summary>The server functions for the tutorial of a new career.</summary>
 public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
 {
     /// <summary>
-    /// Whether the player is still in the guided first steps. They end with his
-    /// first race in a championship, however long his game puts off the last step.
+    /// Whether the player is still in the tutorial. It ends with his first
+    /// race in a championship, even if his game hasn't reported the last step.
     /// </summary>
     public static bool IsInTutorial(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics.RacesAlone == 0;
 
@@ -18,7 +18,9 @@ public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
     public static bool IsFirstSigning(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.CareerProgress.Series == 0
         && call.Player.Get<Dictionary<string, int>>(DriverFunctions.SignedKey).Keys.All(ComputerTeams.FirstDrivers.Contains);
 
-    /// <summary>A step pays once, and the way leads only forwards.</summary>
+    /// <summary>
+    /// Stores that the player has reached a step of the tutorial, and pays its rewards. Steps that he has already passed are ignored.
+    /// </summary>
     public TutorialSeenResponse Tutorials_OnTutorialSeen(RequestOnTutorialSeen request)
     {
         var steps = call.Server.TitleData.Authored<VersionedTutorialData>("TutorialData").Data;

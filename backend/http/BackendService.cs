@@ -14,16 +14,16 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Where the service can be reached, and how much it lets its callers do.</summary>
+/// <summary>The options of a backend service: its port and host name, its certificate, and the limits for callers.</summary>
 public sealed record ServiceOptions
 {
-    /// <summary>0 takes a free one.</summary>
+    /// <summary>The port to listen on; 0 for any free port.</summary>
     public int Port { get; init; }
 
-    /// <summary>The name under which other machines find this one; null if the service is for this machine alone.</summary>
+    /// <summary>The host name under which players' games reach the service; null if only this machine may use it.</summary>
     public string? Host { get; init; }
 
-    /// <summary>With it everything travels encrypted.</summary>
+    /// <summary>The certificate for encrypted connections (HTTPS); null for plain HTTP.</summary>
     public ServiceCertificate? Certificate { get; init; }
 
     /// <summary>
@@ -32,31 +32,36 @@ public sealed record ServiceOptions
     /// </summary>
     public int CallsPerAddress { get; init; } = 1000;
 
-    /// <summary>Calls a second from one player, or one stranger. Against floods, not against eager players.</summary>
+    /// <summary>
+    /// The highest number of calls a second from one player, or from one caller who isn't logged in. Only floods of calls reach it.
+    /// </summary>
     public int CallsPerPlayer { get; init; } = 200;
 
-    /// <summary>A school's or a café's players have one address, and some connections each.</summary>
+    /// <summary>
+    /// The highest number of open connections from one address. It is high because all players in a school or café share an address.
+    /// </summary>
     public int ConnectionsPerAddress { get; init; } = 2000;
 
-    /// <summary>From one address. Players who have an account can log in all the same.</summary>
+    /// <summary>The highest number of new accounts a minute from one address. Players who have an account can still log in.</summary>
     public int NewAccountsPerMinute { get; init; } = 60;
 
-    /// <summary>From one address: enough for a whole school on one day, and too few to fill the disk in a month.</summary>
+    /// <summary>
+    /// The highest number of new accounts a day from one address: enough for a whole school, and too few to fill the disk in a month.
+    /// </summary>
     public int NewAccountsPerDay { get; init; } = 1000;
 
     /// <summary>
-    /// How many bytes of usage events are accepted from one address. Each
-    /// account has a limit, too, but anybody can create more accounts.
+    /// How many bytes of usage events are accepted from one address in a day.
+    /// Each account has a limit, too, but anybody can create more accounts.
     /// </summary>
     public int EventsPerDay { get; init; } = 200_000_000;
 
-    /// <summary>Whether new teams may begin in a later series.</summary>
+    /// <summary>Whether new teams may skip the first series and begin in a later one.</summary>
     public bool FoundsSeasonedTeams { get; init; }
 }
 
 /// <summary>
-/// One server for many games, over HTTP: the same requests, the same answers. A request is posted as JSON to the path of its
-/// name; the session's ticket travels in the header.
+/// The backend for many games, over HTTP. A request is posted as JSON to the path of its name; the session's ticket is in a header.
 /// </summary>
 public sealed class BackendService : IDisposable
 {
@@ -64,7 +69,7 @@ public sealed class BackendService : IDisposable
     private const string BundlesPath = "/bundles/";
     private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(10);
 
-    /// <summary>A request that lacks a value is refused here, before anything works with it.</summary>
+    /// <summary>Refuses requests in which a required value is missing.</summary>
     private static readonly JsonSerializerOptions Whole = new(Json.Options)
     {
         RespectRequiredConstructorParameters = true,
@@ -79,8 +84,8 @@ public sealed class BackendService : IDisposable
     private readonly CallQuota _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue), _events, _exports = new(TimeSpan.FromMinutes(1), 5);
 
     /// <summary>
-    /// How many calls are worked on at once for each player, for each address, and in total. More would only wait
-    /// for each other, each with a thread of its own: a player's calls for his record, all together for the machine.
+    /// How many calls are processed at once for each player, for each address, and in total. More would only
+    /// block threads: a player's calls wait for his record anyway, and all calls together for the machine.
     /// </summary>
     private readonly ConcurrencyLimiter _playerConcurrency = new(1), _addressConcurrency = new(Environment.ProcessorCount), _concurrency = new(4 * Environment.ProcessorCount);
 
@@ -88,7 +93,10 @@ public sealed class BackendService : IDisposable
     private Task<bool> _health = Task.FromResult(true);
     private long _answered;
 
-    /// <summary>What players start their game with. It names the service's key, so that nobody else can pass for it.</summary>
+    /// <summary>
+    /// The service's address, which players enter in their game. If their computers don't trust the certificate,
+    /// the address contains the fingerprint of its key, so that nobody else can pose as the service.
+    /// </summary>
     public string Address { get; }
 
     /// <summary>How many calls were answered since the start.</summary>
@@ -115,7 +123,8 @@ public sealed class BackendService : IDisposable
     }
 
     /// <summary>
-    /// Keeps the web server running until it is closed. The usual lifetime would keep Ctrl+C and SIGTERM from the program around it.
+    /// Keeps the web server running until it is closed. The default lifetime would
+    /// intercept Ctrl+C and SIGTERM, which the program itself has to handle.
     /// </summary>
     private sealed class OpenedLifetime : IHostLifetime
     {
@@ -135,7 +144,7 @@ public sealed class BackendService : IDisposable
         kestrel.Limits.KeepAliveTimeout = TimeSpan.FromMinutes(2);
         kestrel.Limits.MinRequestBodyDataRate = new(bytesPerSecond: 1000, gracePeriod: TimeSpan.FromSeconds(5));
         kestrel.Limits.Http2.MaxStreamsPerConnection = 32;
-        // Without a name for others only this machine can reach it.
+        // Without a host name, only this machine can connect.
         if (_options.Host == null) kestrel.Listen(IPAddress.Loopback, _options.Port, Admit);
         else kestrel.ListenAnyIP(_options.Port, Admit);
 
@@ -167,12 +176,12 @@ public sealed class BackendService : IDisposable
         }
         catch (Microsoft.AspNetCore.Http.BadHttpRequestException error)
         {
-            // Too long, or too slow.
+            // The request was too long or came too slowly.
             if (!context.Response.HasStarted) context.Response.StatusCode = error.StatusCode;
         }
         catch (Exception error) when (error is IOException or OperationCanceledException)
         {
-            // The caller has gone; it will ask again.
+            // The caller has closed the connection. His game sends the request again.
         }
     }
 
@@ -187,7 +196,7 @@ public sealed class BackendService : IDisposable
         else context.Response.StatusCode = 404;
     }
 
-    /// <summary>However many ask at once, the storage is asked once.</summary>
+    /// <summary>Whether the storage works. Callers who ask at the same time share one check.</summary>
     private Task<bool> IsHealthy()
     {
         lock (_look) return _health.IsCompleted ? _health = Task.Run(_server.Storage.Answers) : _health;
@@ -206,7 +215,8 @@ public sealed class BackendService : IDisposable
         var caller = player ?? request.HttpContext.Connection.Id;
         if (!(player != null ? _playerLimiter : _anonymousLimiter).Take(from, caller))
         {
-            // After a second the caller has calls again. If he were refused at once, a flood would only get faster.
+            // Waits a second before the refusal, because the caller may call again
+            // after that. If he were refused at once, a flood would only get faster.
             await Task.Delay(1000, cancellationToken);
             return RateLimited("That is more than anybody can ask for. Try again.", type);
         }
@@ -225,13 +235,13 @@ public sealed class BackendService : IDisposable
 
         if (IsCall(nameof(IServerFunctions.GDPR_ExportAccount)))
         {
-            // Each may take as long as a hundred other calls. Games ask again until they have it.
+            // An export may take as long as a hundred other calls, so their number is limited. Games ask again until they have theirs.
             if (_exports.IsSpent(from)) return RateLimited("Too many want that now. Try again in a minute.", type);
             _exports.Count(from);
         }
         if (body is EventPackageRequest or EventCounterRequest || IsCall(nameof(IServerFunctions.Analytics_Log)))
         {
-            // After this error, games don't send the events again, and go on without.
+            // After this error, games drop these events and go on without sending them again.
             if (_events.IsSpent(from)) return Refuse(BackendErrorCode.InvalidRequest, "No more usage events are kept today.", type);
             _events.Count(from, (int)request.ContentLength);
         }
@@ -246,7 +256,10 @@ public sealed class BackendService : IDisposable
         bool IsCall(string function) => body is ExecuteFunctionRequest call && call.Function.StartsWith(function, StringComparison.Ordinal);
     }
 
-    /// <summary>The longest wait after a wrong recovery key, in milliseconds. Each wrong key makes it longer.</summary>
+    /// <summary>
+    /// The longest delay after a wrong recovery key, in milliseconds. Each
+    /// further wrong key from an address is delayed longer, up to this.
+    /// </summary>
     private const int LongestGuess = 15_000;
 
     private (int Status, string Text, string? Ticket) ExecuteRequest(object request, string? ticket)

@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>All requests by the name under which they travel.</summary>
+/// <summary>The types of all requests by their names, which are also their paths on the service.</summary>
 public static class BackendWire
 {
     public static readonly IReadOnlyDictionary<string, Type> Requests = typeof(IGameBackend).Assembly.GetTypes()

@@ -3,9 +3,9 @@ using Career;
 
 namespace Backend;
 
-/// <summary>A connection to a <see cref="BackendService"/>. Answers wait until the next frame takes them.</summary>
-/// <param name="address">As the service prints it.</param>
-/// <param name="holdsFrames">Whether the game waits for each answer. For fast runs that nobody watches: answers then take no frames, however busy the machine is, and requests stay in order.</param>
+/// <summary>A game's connection to a <see cref="BackendService"/>. Replies are kept until the next frame takes them.</summary>
+/// <param name="address">The service's address, as the service prints it at its start.</param>
+/// <param name="holdsFrames">Whether the game waits for each reply before it goes on. For fast runs that nobody watches: replies then take no frames, however busy the machine is, and requests stay in order.</param>
 public sealed class HttpBackend(string address, bool holdsFrames = false) : IGameBackend
 {
     private readonly ServiceClient _client = new(address, isPatient: holdsFrames);
@@ -42,7 +42,7 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
         _reachable = answer.Error?.Code != BackendErrorCode.ServiceUnavailable;
         _answers.Enqueue(() =>
         {
-            // Answers for a session that was given up are dropped.
+            // The game has given up the session since, so the reply is dropped.
             if (generation != _generation) return;
             if (answer.Reply is not { } reply)
             {
@@ -57,7 +57,7 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
 
     public void Update()
     {
-        // While the connection is lost, the game sends nothing else, so this asks every second whether the service is back.
+        // While the connection is lost, the game sends no requests, so this one checks every second whether the service is back.
         if (!_reachable && Environment.TickCount64 - _asked > 1000)
         {
             _asked = Environment.TickCount64;

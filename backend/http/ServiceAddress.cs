@@ -6,8 +6,8 @@ using System.Security.Cryptography.X509Certificates;
 namespace Backend;
 
 /// <summary>
-/// The address of a service, as players type it. After the "#" comes the fingerprint of
-/// its key, so that no authority has to vouch for the service, and nobody can pass for it.
+/// The address of a service, as players enter it. If their computers don't trust its certificate,
+/// the fingerprint of the service's key follows after a "#", and proves that the service is genuine.
 /// </summary>
 public static class ServiceAddress
 {
@@ -22,7 +22,7 @@ public static class ServiceAddress
     /// <summary>The fingerprint of the certificate's key, which stays the same when the certificate is renewed.</summary>
     public static string Fingerprint(X509Certificate2 certificate) => Convert.ToHexString(SHA256.HashData(certificate.PublicKey.ExportSubjectPublicKeyInfo()));
 
-    /// <exception cref="FormatException">That is no address.</exception>
+    /// <exception cref="FormatException">The text isn't a server address.</exception>
     public static (Uri Service, string? Fingerprint) Parse(string address)
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri) || uri.Scheme is not ("http" or "https"))
@@ -31,7 +31,7 @@ public static class ServiceAddress
         return (new UriBuilder(uri) { Fragment = "" }.Uri, fingerprint == "" ? null : fingerprint);
     }
 
-    /// <summary>The address of a file on the service, with the same fingerprint, so that it is fetched with the same care.</summary>
+    /// <summary>The address of a file on the service. It keeps the fingerprint, so that the download is checked in the same way.</summary>
     public static string Within(string address, string file)
     {
         var (service, fingerprint) = Parse(address);
@@ -39,21 +39,21 @@ public static class ServiceAddress
     }
 
     /// <summary>A client for the service. With a fingerprint in the address, it accepts only the service that has this key.</summary>
-    /// <exception cref="FormatException">That is no address.</exception>
+    /// <exception cref="FormatException">The text isn't a server address.</exception>
     public static HttpClient Connect(string address)
     {
         var (service, fingerprint) = Parse(address);
         var handler = new SocketsHttpHandler { UseCookies = false, AllowAutoRedirect = false, UseProxy = service.IsLoopback == false, ConnectCallback = Reach };
         if (fingerprint != null)
             handler.SslOptions.RemoteCertificateValidationCallback = (_, shown, _, _) => shown is X509Certificate2 certificate
-                // Addresses from earlier versions have the fingerprint of the whole certificate.
+                // Addresses from earlier versions contain the fingerprint of the whole certificate.
                 && (Fingerprint(certificate) == fingerprint || certificate.GetCertHashString(HashAlgorithmName.SHA256) == fingerprint);
         return new(handler) { BaseAddress = service };
     }
 
     /// <summary>
-    /// Connects to a host name. Some of its IP addresses may be dead, and not answer for minutes. So each
-    /// gets only a short head start before the next one is tried, too, and the first that answers is taken.
+    /// Connects to a host name. Some of its IP addresses may be unreachable and not answer for minutes. So each
+    /// gets only a short head start before the next one is tried in parallel, and the first that answers is used.
     /// </summary>
     private static async ValueTask<Stream> Reach(SocketsHttpConnectionContext context, CancellationToken cancellationToken)
     {
@@ -85,13 +85,13 @@ public static class ServiceAddress
         }
         catch (Exception error) when (error is SocketException or OperationCanceledException)
         {
-            // It was dead, or too late.
+            // This IP address couldn't be reached, or another one has answered first.
         }
     }
 
     /// <summary>
-    /// Connects to an IP address. When the connection is closed, data that hasn't been sent yet
-    /// is dropped: the game has given that request up, and has sent it again, or another one.
+    /// Connects to an IP address. When the connection is closed, unsent data is dropped,
+    /// because the game has given up that request and sends it again on a new connection.
     /// </summary>
     private static async Task<Socket> Reach(IPAddress address, int port, CancellationToken late)
     {

@@ -7,8 +7,9 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// The certificate that a service shows. If its file is renewed while the service runs, the next connection gets the new one. If
-/// not every machine trusts it, players know the service by its key, so the key stays the same, whatever the file holds later.
+/// The certificate of a service. If its file is renewed while the service runs, new connections use
+/// the new one. If players' computers don't trust the certificate, players recognise the service by
+/// its key instead, so the service then keeps that key, even if the file gets another one.
 /// </summary>
 public sealed class ServiceCertificate
 {
@@ -18,9 +19,8 @@ public sealed class ServiceCertificate
     private byte[] _seen;
     private SslStreamCertificateContext _current;
 
-    /// <param name="folder">Where the certificate lies that players know.</param>
-    /// <param name="file">The certificate with its key: .pfx, or .pem, where the key may also lie beside it as privkey.pem. Without one
-    /// the service makes its own, once.</param>
+    /// <param name="folder">The folder with the certificate whose key players know.</param>
+    /// <param name="file">The certificate with its key: a .pfx file, or a .pem file, whose key may also be beside it in privkey.pem. Null to create a certificate once and keep it.</param>
     /// <exception cref="CryptographicException">The file holds no certificate, or no key for it.</exception>
     public ServiceCertificate(string folder, string host, DateTimeOffset now, string? file = null, Action<string>? log = null)
     {
@@ -28,7 +28,7 @@ public sealed class ServiceCertificate
         if (file == null && !File.Exists(_known)) MakeOwn(now);
         _file = file ?? _known;
         _seen = File.ReadAllBytes(_file);
-        // An expired certificate still counts as trusted, because it is usually renewed. So the address that players have stays.
+        // An expired certificate still counts as trusted, because it will usually be renewed. So the service's address stays the same.
         _current = Read(_file, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
         if (isTrusted) return;
 
@@ -85,7 +85,7 @@ public sealed class ServiceCertificate
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or CryptographicException)
         {
-            // Often it is only being written, so the next connection looks again.
+            // Often the file is just being written, so the next connection tries it again.
             var obstacle = $"The new certificate in {_file} can't be used yet, so the server keeps the old one: {error.Message}";
             if (obstacle != Obstacle) _log(Obstacle = obstacle);
         }
@@ -100,7 +100,7 @@ public sealed class ServiceCertificate
             var key = Path.Combine(Path.GetDirectoryName(file)!, "privkey.pem");
             all.ImportFromPemFile(file);
             using var read = ReadPem(file, File.ReadAllText(file).Contains("PRIVATE KEY") || !File.Exists(key) ? file : key);
-            // Not every system can use a key as it was read from a .pem file, so it is imported once more.
+            // Not every system can use a key that was read from a .pem file, so it is exported and imported again.
             own = X509CertificateLoader.LoadPkcs12(read.Export(X509ContentType.Pfx), null, X509KeyStorageFlags.Exportable);
         }
         else

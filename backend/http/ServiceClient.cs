@@ -5,10 +5,10 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>What came back for a request: the reply, or why there is none.</summary>
+/// <summary>The result of a request: the reply, or the error if it failed.</summary>
 public readonly record struct Answer<TReply>(TReply? Reply, BackendError? Error, string? Ticket = null) where TReply : class;
 
-/// <summary>The way to a <see cref="BackendService"/> and back. It may be used from many threads.</summary>
+/// <summary>Sends requests to a <see cref="BackendService"/>. Any thread may use it.</summary>
 public sealed class ServiceClient : IDisposable
 {
     private readonly string _address;
@@ -16,9 +16,9 @@ public sealed class ServiceClient : IDisposable
 
     private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(20), LongTimeout = TimeSpan.FromMinutes(10);
 
-    /// <param name="address">As the service prints it.</param>
-    /// <param name="isPatient">Whether to wait for an answer for minutes, because nobody is watching.</param>
-    /// <exception cref="FormatException">That is no address.</exception>
+    /// <param name="address">The service's address, as the service prints it at its start.</param>
+    /// <param name="isPatient">Whether to wait for minutes for a reply, because nobody is watching.</param>
+    /// <exception cref="FormatException">The text isn't a server address.</exception>
     public ServiceClient(string address, bool isPatient = false)
     {
         (_address, _client) = (address, ServiceAddress.Connect(address));
@@ -56,7 +56,10 @@ public sealed class ServiceClient : IDisposable
         Answer<TReply> Failed(int code, string message) => new(null, new() { Code = code, Message = message, Endpoint = name });
     }
 
-    /// <summary>Completes the address of a file. The service sends only its path, because it doesn't know under which name it was found.</summary>
+    /// <summary>
+    /// Completes the download address in a reply. The service sends only a
+    /// path, because it doesn't know under which host name the game reaches it.
+    /// </summary>
     private TReply Locate<TReply>(TReply reply)
     {
         if (reply is ContentAddressReply file) file.Url = ServiceAddress.Within(_address, file.Url);

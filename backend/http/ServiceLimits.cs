@@ -4,7 +4,10 @@ using Microsoft.AspNetCore.Connections;
 
 namespace Backend;
 
-/// <summary>Counts what somebody does in a span of time. The next span begins with an empty table, so it never grows.</summary>
+/// <summary>
+/// Limits how often each caller may do something in a period of time. Each
+/// period starts with an empty table, so the table never grows large.
+/// </summary>
 public sealed class CallQuota(TimeSpan span, int max)
 {
     private sealed record Window(long Number, ConcurrentDictionary<string, int> Counts);
@@ -21,7 +24,7 @@ public sealed class CallQuota(TimeSpan span, int max)
         }
     }
 
-    /// <returns>How many it has been, this one included.</returns>
+    /// <returns>The caller's count in this period, including this call.</returns>
     public int Count(string who, int times = 1) => Counts.AddOrUpdate(who, times, (_, count) => count + times);
 
     public bool IsSpent(string who) => Counts.GetValueOrDefault(who) >= max;
@@ -29,8 +32,8 @@ public sealed class CallQuota(TimeSpan span, int max)
 
 /// <summary>
 /// Limits the calls from one address in a second. Once half of them are used up, each caller
-/// there gets no more than his equal share of that half: so a school plays on beside a machine
-/// of its own that floods, and a thousand accounts get no more calls than their address.
+/// there gets no more than an equal share of that half. So one flooding computer doesn't lock
+/// out the rest of a school, and a thousand accounts get no more calls than their address.
 /// </summary>
 /// <param name="maxPerCaller">The limit for one caller, however few calls the others need.</param>
 public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCaller)
@@ -54,7 +57,7 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCa
             if (second != _currentSecond) (_previous, _current, _currentSecond) = (second == _currentSecond + 1 ? _current : [], [], second);
             if (!_current.TryGetValue(address, out var calls)) _current[address] = calls = new();
             var own = calls.Callers[who] = calls.Callers.GetValueOrDefault(who) + 1;
-            // Callers of the last second will probably call again in this one, so they count, too.
+            // Callers of the previous second will probably call again in this one, so they are counted, too.
             var callers = Math.Max(calls.Callers.Count, _previous.GetValueOrDefault(address)?.Callers.Count ?? 0);
             if (own > maxPerCaller || calls.Answered >= max || calls.Answered >= max / 2 && own > Math.Max(1, max / 2 / callers)) return false;
             calls.Answered++;
@@ -64,8 +67,8 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCa
 }
 
 /// <summary>
-/// Limits how many calls of each caller are worked on at once. Further ones wait,
-/// but don't hold up other callers. A caller without calls takes no memory.
+/// Limits how many calls of each caller are processed at once. Further ones wait,
+/// but don't hold up other callers. No memory is kept for callers without calls.
 /// </summary>
 public sealed class ConcurrencyLimiter(int atOnce)
 {
@@ -105,7 +108,7 @@ public sealed class ConcurrencyLimiter(int atOnce)
     }
 }
 
-/// <summary>The part of an IP address that a household has in common. With IPv6, it has countless addresses, but all of them begin alike.</summary>
+/// <summary>The part of an IP address that identifies a household. With IPv6, a household has countless addresses, but all begin alike.</summary>
 public static class AddressGroup
 {
     private const int Shared = 8;
@@ -120,7 +123,7 @@ public static class AddressGroup
     }
 }
 
-/// <summary>Limits the connections from one address, so that nobody takes them all. Further ones are closed at once.</summary>
+/// <summary>Limits the open connections from one address, so that nobody takes all of them. Further ones are closed at once.</summary>
 public sealed class ConnectionLimiter(int max)
 {
     private readonly ConcurrentDictionary<IPAddress, int> _open = [];

@@ -4,8 +4,8 @@ using Microsoft.Data.Sqlite;
 namespace Backend;
 
 /// <summary>
-/// Keeps three copies of the career file beside it, the newest an hour old at most. A copy in which
-/// something can't be read never replaces a good one. Small files are copied at start and end, too.
+/// Keeps three backups of the career file beside it, the newest at most an hour old. A backup with unreadable
+/// data never replaces a good one. Small files are also backed up when the storage is opened and closed.
 /// </summary>
 public sealed class CareerBackups : IDisposable
 {
@@ -13,7 +13,7 @@ public sealed class CareerBackups : IDisposable
     private const long LargeFile = 64 << 20;
     private static readonly TimeSpan BetweenCopies = TimeSpan.FromHours(1);
 
-    /// <summary>What belongs to a player and comes back with a copy. His name and his devices stay as they are.</summary>
+    /// <summary>The tables and columns that are restored from a backup for one player. His name and devices stay as they are.</summary>
     private static readonly (string Table, string[] Columns)[] Records =
     [
         ("data", ["key", "value"]), ("items", ["instance", "item", "class", "bought", "expires", "custom"]), ("statistics", ["name", "version", "value"]),
@@ -41,17 +41,19 @@ public sealed class CareerBackups : IDisposable
     public static string Name(int age) => age == 0 ? "career.backup.db" : $"career.backup.{age + 1}.db";
 
     /// <summary>
-    /// An empty file beside a career file in which something couldn't be read. A large career
-    /// file is only checked at the next start if this one is there, because that takes time.
+    /// The path of an empty file that marks the career file as damaged. At the next start, a
+    /// large career file is checked only if this marker exists, because the check takes long.
     /// </summary>
     public static string DamageMarker(string file) => $"{file}.damaged";
 
     public static bool IsLarge(string file) => new FileInfo(file) is { Exists: true, Length: > LargeFile };
 
-    /// <summary>The newest first.</summary>
+    /// <summary>The existing backups in a folder, the newest first.</summary>
     public static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(age => Path.Combine(folder, Name(age))).Where(File.Exists);
 
-    /// <summary>Checks the file, repairs it if it is damaged, and copies it. Runs in the background, so that nobody has to wait for that.</summary>
+    /// <summary>
+    /// Checks the career file, repairs it if it is damaged, and backs it up. Runs in the background, so that no player has to wait.
+    /// </summary>
     private void CheckAndBackUp(bool isDamaged = false)
     {
         try
@@ -97,7 +99,7 @@ public sealed class CareerBackups : IDisposable
         }
     }
 
-    /// <summary>Makes a copy, at most one an hour. It replaces the last one, unless that is from another day.</summary>
+    /// <summary>Backs up the career file, at most once an hour. The new backup replaces the last one if that is from the same day.</summary>
     private void BackUpNow()
     {
         var now = $"{_clock.GetUtcNow():yyyy-MM-dd HH}";
@@ -124,7 +126,7 @@ public sealed class CareerBackups : IDisposable
                     broken.RemoveAll(IsOfNewerVersion);
                     if (broken.Count > 0)
                     {
-                        // Careers that can't be read go back to an older copy now, otherwise no copy would ever be whole again.
+                        // Careers that can't be read are restored from an older backup now, because a backup with unreadable data is never kept.
                         foreach (var player in broken) _storage.Transaction(session => PlayerRepair.Run(_storage, session, player, _log));
                         if (Copy(fresh)?.TrueForAll(IsOfNewerVersion) != true) return false;
                     }
@@ -142,14 +144,14 @@ public sealed class CareerBackups : IDisposable
             }
             catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException)
             {
-                // The game goes on without this copy: the disk may be full, or a virus scanner may have opened a copy.
+                // The game goes on without this backup: the disk may be full, or a virus scanner may have opened one of the files.
                 _log($"The careers couldn't be copied: {error.Message}");
                 return false;
             }
         }
     }
 
-    /// <summary>Whether a newer version has played this career. That one can read what this version can't.</summary>
+    /// <summary>Whether a newer version of the game has played this career. That version can read data that this one can't.</summary>
     private bool IsOfNewerVersion(string player) => _storage.Transaction(session => AccountFunctions.IsOfNewerVersion(session, player, _storage.Version));
 
     /// <returns>The players whose records can't be read; null if there are no players to copy.</returns>
@@ -163,8 +165,8 @@ public sealed class CareerBackups : IDisposable
     }
 
     /// <summary>
-    /// Copies a career file, even while another process works with it. Usage events are left out: they may be far larger than
-    /// all careers, and a player who no longer agrees to them wants them gone now, not when the last copy has grown old.
+    /// Copies a career file, even while another process uses it. Usage events are left out, because they may be far larger than
+    /// all careers, and because a player who withdraws his consent wants them deleted at once, not when the last backup expires.
     /// </summary>
     public static void Copy(string file, string fresh)
     {
@@ -196,7 +198,8 @@ public sealed class CareerBackups : IDisposable
     }
 
     /// <summary>
-    /// Ends all sessions in a file. A game that is still open doesn't know that its career has gone back, so it has to log in again.
+    /// Ends all sessions in a restored career file, so that games that are still open
+    /// have to log in again. They don't know that their career has gone back in time.
     /// </summary>
     public static void EndLogins(string file)
     {
@@ -225,7 +228,7 @@ public sealed class CareerBackups : IDisposable
         }
     }
 
-    // ---- back from a copy ----
+    // ---- restoring a backup ----
 
     public TimeSpan? Restore(ISession session, string player)
     {
@@ -247,7 +250,7 @@ public sealed class CareerBackups : IDisposable
             }
             catch (SqliteException)
             {
-                // This copy is damaged itself; an older one may do.
+                // This backup is damaged itself, so an older one is tried.
             }
         }
         return null;
@@ -280,7 +283,7 @@ public sealed class CareerBackups : IDisposable
     {
         _timer?.Dispose();
         if (!IsLarge(Source)) BackUp();
-        // A copy that is being made is finished first.
+        // Waits until the current backup is finished.
         else lock (_copying) { }
     }
 }

@@ -1,11 +1,11 @@
 namespace Backend;
 
-/// <summary>How much room there is where the careers lie.</summary>
+/// <summary>The free space on the disk with the careers.</summary>
 public static class Disk
 {
     private const long Nothing = 1 << 20;
 
-    /// <returns>In bytes.</returns>
+    /// <returns>The free space in bytes.</returns>
     public static long FreeSpaceAt(string folder) => new DriveInfo(OperatingSystem.IsWindows() ? Path.GetPathRoot(Path.GetFullPath(folder))! : folder).AvailableFreeSpace;
 
     public static StorageException Full(Exception reason) =>

@@ -9,28 +9,28 @@ public sealed class StorageException(string message, int code, Exception? inner 
     public int Code => code;
 }
 
-/// <summary>Something that happened to the storage and that the player must hear of.</summary>
-/// <param name="HoursLost">How old the copy is from which the careers go on; null if there was none.</param>
+/// <summary>A problem with the storage that the player must be told about.</summary>
+/// <param name="HoursLost">The age in hours of the backup from which the careers were restored; null if there was none.</param>
 public sealed record StorageNotice(string Message, string? KeptCopy, int? HoursLost);
 
-/// <summary>Where all accounts are kept. Rules and functions don't notice which storage it is.</summary>
+/// <summary>The storage of all accounts. The game's rules work the same with each implementation.</summary>
 public interface IStorage : IDisposable
 {
-    /// <summary>What was found wrong when it was opened.</summary>
+    /// <summary>A problem that was found when the storage was opened; null if there was none.</summary>
     StorageNotice? Notice { get; }
 
     /// <summary>
-    /// Runs the work completely or not at all. If it collides with other
-    /// work it is run again, so it must change nothing outside the storage.
+    /// Runs work in a transaction, completely or not at all. If it conflicts with another
+    /// transaction, it is run again, so it must change nothing outside the storage.
     /// </summary>
     /// <exception cref="StorageException">Nothing can be stored now; the message says why.</exception>
     T Transaction<T>(Func<ISession, T> work);
 
-    /// <summary>Whether it can be worked with now.</summary>
+    /// <summary>Whether the storage can be read and written now.</summary>
     bool Answers();
 
-    /// <summary>Restores a player's records from the newest copy in which all of them can be read.</summary>
-    /// <returns>How old that copy is; null if there is none.</returns>
+    /// <summary>Restores a player's records from the newest backup in which all of them can be read.</summary>
+    /// <returns>The age of that backup; null if there is none.</returns>
     TimeSpan? Restore(ISession session, string player);
 }
 
@@ -43,8 +43,8 @@ public interface ISession
     List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
 
     /// <summary>
-    /// Prepares a query whose result will be needed soon; the returned function gets it. To save a round trip to a database,
-    /// it may be sent together with the next query. So whoever changes those rows meanwhile must not rely on the result.
+    /// Prepares a query whose result is needed soon; the returned function gets the result. To save a round trip to the
+    /// database, the query may be sent only with the next one. So don't change its rows before you have the result.
     /// </summary>
     Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
 
@@ -54,7 +54,7 @@ public interface ISession
     /// <summary>The storage's own time, because the clocks of the services that share it may differ. It is fetched with the next query.</summary>
     Func<DateTime> Time();
 
-    /// <summary>Holds off everybody else who wants to change this player, until the transaction ends.</summary>
+    /// <summary>Locks a player until the transaction ends, so that no other transaction can change him.</summary>
     void Lock(string player);
 
     /// <summary>Stores a value that belongs to no single player.</summary>

@@ -1,8 +1,8 @@
 namespace Backend;
 
 /// <summary>
-/// Keeps records that belong to a period, like a season pass or a tournament's engine, while the clock
-/// shows another one. If only the clock was wrong, nothing is lost, and what was paid stays paid.
+/// Keeps a player's records of other periods than the current one, such as season passes or tournaments. If the
+/// clock was wrong for a while, his progress comes back with the right period, and rewards aren't paid twice.
 /// </summary>
 public static class PeriodStore
 {

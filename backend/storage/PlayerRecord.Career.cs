@@ -2,10 +2,10 @@ using Career;
 
 namespace Backend;
 
-// What many functions look up, of the player himself and of others.
+// The career data that many functions read, both of the calling player and of others.
 public sealed partial class PlayerRecord
 {
-    /// <summary>His series, his championship, and how far he is in it.</summary>
+    /// <summary>The player's series and championship, and his progress there.</summary>
     public PlayerChampionshipData CareerProgress => Get<PlayerChampionshipData>("ChampionshipData");
     public TeamSerialized Deck => Get<TeamSerialized>("Team");
     public PartsData Parts => Get<PartsData>("Parts");

@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>An owned card with its state in typed form.</summary>
+/// <summary>A card that the player owns, with its state: for example a driver's level and contract.</summary>
 public sealed record Owned<TState>(ItemInstance Item, TState State);
 
 public sealed partial class PlayerRecord
@@ -13,7 +13,7 @@ public sealed partial class PlayerRecord
     private readonly Dictionary<string, Owned<EngineCardState>> _engines = [];
     private readonly Dictionary<string, string> _writtenStates = [];
 
-    /// <summary>Everything owned, in order of arrival.</summary>
+    /// <summary>All items that the player owns, in the order in which he got them.</summary>
     public IReadOnlyList<ItemInstance> Items => _items ??= (_deferredItems ?? ReadItems(_database, Id))().ConvertAll(row => new ItemInstance
     {
         ItemInstanceId = row.Instance, ItemId = row.Item, ItemClass = row.Class,
@@ -28,7 +28,7 @@ public sealed partial class PlayerRecord
         "SELECT instance, item, class, bought, expires, custom FROM items WHERE player = $1 ORDER BY id", row => new ItemRow(row.GetString(0), row.GetString(1),
             row.GetString(2), row.IsDBNull(3) ? null : row.GetInt64(3), row.IsDBNull(4) ? null : row.GetInt64(4), row.IsDBNull(5) ? null : row.GetString(5)), id);
 
-    /// <summary>The items that count now. An expired membership isn't deleted: if only the clock was wrong, it counts again.</summary>
+    /// <summary>The items that haven't expired. An expired membership isn't deleted: if only the clock was wrong, it counts again later.</summary>
     public List<ItemInstance> Valid(DateTime now) => [.. Items.Where(item => !(item.Expiration < now))];
 
     public bool Owns(string itemId) => Items.Any(item => item.ItemId == itemId && !(item.Expiration < _now));

@@ -4,8 +4,8 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>
-/// All that is stored of one player, read when first needed. What a call changed is written when it ends, in one
-/// transaction with everything else.
+/// Everything that is stored about one player. Data is read when it is first
+/// needed. Changes are saved at the end of the call, in one transaction.
 /// </summary>
 public sealed partial class PlayerRecord
 {
@@ -22,7 +22,7 @@ public sealed partial class PlayerRecord
     public DateTime? LastLogin { get; private set; }
     public string Name { get; private set; }
 
-    /// <summary>The name that other players see. Once enough of them have reported the player's own, another one takes its place.</summary>
+    /// <summary>The name that other players see. If enough of them have reported the player's own name, a neutral one replaces it.</summary>
     public string NameForOthers => Tags.Contains("SANITISE_NAME") ? TeamNames.InPlaceOf(Id) : Name;
 
     public string AvatarUrl { get; private set; }
@@ -35,13 +35,13 @@ public sealed partial class PlayerRecord
 
     private readonly int[] _balances;
 
-    /// <summary>Each currency has its column, by its id.</summary>
+    /// <summary>The columns of the player's balances, one for each currency.</summary>
     public static readonly string[] PurseColumns = Array.ConvertAll(Currencies.CurrencyID, id => id.ToLowerInvariant());
 
     private static readonly string Reading = $"SELECT created, last_login, name, avatar, email, tags, data_version, {string.Join(", ", PurseColumns)} FROM players WHERE id = $1",
         Saving = $"UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, {string.Join(", ", PurseColumns.Select((column, i) => $"{column} = ${i + 7}"))} WHERE id = $1";
 
-    /// <summary>Adds a column for each new currency. Older careers begin with 0 of it, too.</summary>
+    /// <summary>Adds a column for each new currency. The balance starts at 0, in existing careers, too.</summary>
     /// <param name="columns">A query for the names of the columns that exist.</param>
     public static bool CompletePurse(ISession database, string columns)
     {
@@ -85,10 +85,10 @@ public sealed partial class PlayerRecord
 
     private Dictionary<string, string> Data => _data ??= (_deferredData ?? ReadData(_database, Id))().ToDictionary(row => row.Key, row => row.Value);
 
-    /// <summary>Keys that begin with this are the server's own. Games don't get them, except when a player exports his account.</summary>
+    /// <summary>The first character of private keys. Games don't get the data under these keys, except when a player exports his account.</summary>
     public const char PrivateMark = '$';
 
-    /// <summary>What the player may read, changes of this call included.</summary>
+    /// <summary>The data that the player's game may read, including changes of this call.</summary>
     public Dictionary<string, string> PublicData() => DataWhere(key => key[0] != PrivateMark);
 
     public Dictionary<string, string> DataWhere(Predicate<string> isWanted)
@@ -107,7 +107,7 @@ public sealed partial class PlayerRecord
         string written;
         if (Data.TryGetValue(key, out var text)) (value, written) = (Read<T>(key, text), text);
         else (value, written) = (missing(), "");
-        // An untouched default is not written.
+        // A default value is saved only if it is changed.
         _values[key] = (value, written == "" ? Json.Write(value) : written);
         return value;
     }
@@ -170,7 +170,7 @@ public sealed partial class PlayerRecord
     public void Earn(CurrencyType currency, int amount) =>
         this[currency] = (int)Math.Clamp((long)this[currency] + amount, 0, int.MaxValue);
 
-    /// <exception cref="RefusedException">There is not enough of it.</exception>
+    /// <exception cref="RefusedException">The price is negative, or the player can't afford it.</exception>
     public void Pay(CurrencyType currency, int price)
     {
         if (price < 0) throw new RefusedException("A price can't be negative.");
@@ -227,7 +227,7 @@ public sealed partial class PlayerRecord
         SaveItems();
     }
 
-    /// <summary>Nothing of the player is left.</summary>
+    /// <summary>Deletes everything that is stored about the player.</summary>
     public void Delete() => Delete(_database, Id);
 
     public static void Delete(ISession session, string player)
@@ -239,8 +239,8 @@ public sealed partial class PlayerRecord
         session.Execute("DELETE FROM players WHERE id = $1", player);
     }
 
-    /// <summary>Back to an empty account that keeps its id, name and devices.</summary>
-    /// <param name="isKept">Whether a key stays as it is.</param>
+    /// <summary>Empties the account for a new career. Its id, name and devices are kept.</summary>
+    /// <param name="isKept">Whether the data under a key is kept.</param>
     public void Clear(Predicate<string> isKept)
     {
         foreach (var key in Data.Keys.Union(_values.Keys).Where(key => !isKept(key)).ToArray()) Remove(key);

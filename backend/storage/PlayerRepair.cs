@@ -2,10 +2,10 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Repairs careers whose records can't be read any more.</summary>
+/// <summary>Repairs careers with unreadable data, by restoring them from a backup or starting them over.</summary>
 public static class PlayerRepair
 {
-    /// <summary>What the next login tells the player: the hours that are lost, or −1 when everything begins anew.</summary>
+    /// <summary>The key of a note for the player's next login: how many hours of his career were lost, or −1 if it starts over.</summary>
     public const string NoteKey = "$restored";
 
     public const int Anew = -1;
@@ -16,11 +16,11 @@ public static class PlayerRepair
         var hours = age == null ? Anew : SqliteStorage.Hours(age.Value);
         if (age == null)
         {
-            // Nothing is thrown away: whoever looks after the file finds it under this name.
+            // The unreadable data is kept under another player ID, so that the operator can still find it.
             var kept = $"{Aside(player).From}{Guid.NewGuid():N}";
             foreach (var table in (string[])["data", "items", "statistics"])
                 session.Execute($"UPDATE {table} SET player = $2 WHERE player = $1", player, kept);
-            // Renamed so that they stand on no board: there is no player of that name.
+            // The statistics are renamed, otherwise leaderboards would list a player who doesn't exist.
             session.Execute("UPDATE statistics SET name = 'damaged ' || name WHERE player = $1", kept);
             session.Execute("UPDATE players SET tags = '[]' WHERE id = $1", player);
         }
@@ -29,10 +29,10 @@ public static class PlayerRepair
         return true;
     }
 
-    /// <summary>What was set aside of a player is stored under names between these two.</summary>
+    /// <summary>The range of IDs under which a player's unreadable data is kept.</summary>
     public static (string From, string To) Aside(string player) => ($"damaged-{player}-", $"damaged-{player}-g");
 
-    /// <summary>Everything that was set aside of a player, as it is stored.</summary>
+    /// <summary>All of a player's unreadable data, as it was stored.</summary>
     public static List<string[]> SetAside(ISession session, string player) => session.Query("""
         SELECT key, value FROM data WHERE player BETWEEN $1 AND $2
         UNION ALL SELECT item, coalesce(custom, '') FROM items WHERE player BETWEEN $1 AND $2
@@ -43,8 +43,8 @@ public static class PlayerRepair
         "INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player, NoteKey, Json.Write(hours));
 
     /// <summary>
-    /// Whether everything that a login needs can be read. A career that a newer
-    /// version has played counts as whole, even if this version can't read it.
+    /// Whether all data that a login needs can be read. A career that a newer
+    /// version has played counts as readable, even if this version can't read it.
     /// </summary>
     public static bool IsWhole(ISession session, string player, string version) =>
         AccountFunctions.IsOfNewerVersion(session, player, version)

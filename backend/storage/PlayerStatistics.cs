@@ -3,8 +3,8 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// A player's career counters. Those of weekly boards begin anew with each version, so that last week's result can still
-/// be read after the turn.
+/// A player's statistics: counters for his career and scores on leaderboards. Weekly
+/// ones start again from 0 with each week, and last week's result can still be read.
 /// </summary>
 public sealed class PlayerStatistics(ISession session, string player, DateTime now)
 {
@@ -19,12 +19,12 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
     public static int VersionOf(string name, DateTime now) => name == "Masters" ? TournamentClock.At(now).ID
         : !Weekly.Contains(name) ? 0 : name is VoteForA or VoteForB ? Calendar.WeekIndex(now) : Calendar.BoardWeek(now);
 
-    /// <summary>The weeks or tournaments in which something was scored, the oldest first.</summary>
+    /// <summary>The weeks or tournaments in which the player has scored, the oldest first.</summary>
     public IEnumerable<int> Versions(string name) => Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();
 
     public int this[string name] => Get(name, VersionOf(name));
 
-    /// <summary>All races except those of the guided first steps.</summary>
+    /// <summary>The number of races, without those of the tutorial.</summary>
     public int RacesAlone => this["Races"] - this[GuidedRaces];
 
     private Dictionary<(string Name, int Version), int>? _values;
@@ -47,7 +47,10 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
             player, name, version, value);
     }
 
-    /// <summary>Begins a new career. What others have said of the player stays, and so does his vote, which is counted.</summary>
+    /// <summary>
+    /// Deletes the statistics for a new career. Other players' reports of
+    /// his name are kept, and so is his vote, because it has been counted.
+    /// </summary>
     public void Clear()
     {
         session.Execute("DELETE FROM statistics WHERE player = $1 AND name NOT IN ($2, $3, $4)", player, NameReports, VoteForA, VoteForB);

@@ -5,8 +5,8 @@ using Npgsql;
 namespace Backend;
 
 /// <summary>
-/// All accounts in one PostgreSQL database, which several processes and machines may share. Calls of one player wait for each
-/// other at his row, all others run side by side. Copies are the database's own matter.
+/// A storage that keeps all accounts in a PostgreSQL database, which several processes and machines may share. Transactions
+/// of the same player wait for each other; all others run in parallel. Backups are up to the database's operator.
 /// </summary>
 public sealed class PostgresStorage : IStorage
 {
@@ -33,7 +33,10 @@ public sealed class PostgresStorage : IStorage
 
     private const int Tries = 20;
 
-    /// <summary>By default, a database accepts a hundred connections. Several services, and those who look after them, have to share them.</summary>
+    /// <summary>
+    /// The default connection options. A database usually accepts a hundred
+    /// connections, which several services and their operators have to share.
+    /// </summary>
     private const string Usual = "Maximum Pool Size=30;";
 
     private readonly NpgsqlDataSource _source;
@@ -42,7 +45,7 @@ public sealed class PostgresStorage : IStorage
     public StorageNotice? Notice => null;
 
     /// <param name="address">A connection string without a password: that comes from PGPASSWORD or ~/.pgpass.</param>
-    /// <param name="clock">In place of the database's own.</param>
+    /// <param name="clock">A clock that replaces the database's own, for tests; null to use the database's.</param>
     /// <exception cref="StorageException">There is no such database, or it doesn't answer.</exception>
     public PostgresStorage(string address, TimeProvider? clock = null)
     {
@@ -69,7 +72,7 @@ public sealed class PostgresStorage : IStorage
         {
             Transaction(session =>
             {
-                // Of several services that start at once, one makes the tables, and the others wait.
+                // If several services start at once, one of them creates the tables, and the others wait.
                 session.Query("SELECT 1 FROM pg_advisory_xact_lock(7300)", row => 0);
                 foreach (var statement in Schema.Split(';', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)) session.Execute(statement);
                 foreach (var index in SqliteStorage.Indexes) session.Execute(index);
@@ -112,7 +115,7 @@ public sealed class PostgresStorage : IStorage
             catch (PostgresException error) when (attempt < Tries && error.SqlState is PostgresErrorCodes.SerializationFailure
                 or PostgresErrorCodes.DeadlockDetected or PostgresErrorCodes.UniqueViolation)
             {
-                // Another call was quicker. The work is run again, and sees what that one has changed.
+                // Another transaction has changed the same data first. This one is run again, and sees the changes.
             }
             catch (NpgsqlException error)
             {
@@ -153,15 +156,17 @@ public sealed class PostgresStorage : IStorage
     public void Dispose() => _source.Dispose();
 
     /// <summary>
-    /// Begins the transaction again, because a player has to be locked before those
-    /// that are locked already. Otherwise two calls could wait for each other.
+    /// Restarts the transaction, because it has to lock a player whose turn is before those that
+    /// it has already locked. Otherwise two transactions could wait for each other forever.
     /// </summary>
     private sealed class OutOfTurn(SortedSet<string> players) : Exception
     {
         public SortedSet<string> Players => players;
     }
 
-    /// <summary>Saves round trips to the database: changes wait, and are sent with the next query or at the end.</summary>
+    /// <summary>
+    /// A transaction's session. To save round trips to the database, changes are collected and sent with the next query or at the end.
+    /// </summary>
     private sealed class Session(NpgsqlConnection connection, TimeProvider? clock) : ISession
     {
         private const string LockPlayer = "SELECT 1 FROM players WHERE id = $1 FOR UPDATE";
@@ -227,7 +232,7 @@ public sealed class PostgresStorage : IStorage
             }
         }
 
-        /// <summary>The changes that wait to be sent, and how many of them return rows.</summary>
+        /// <summary>The changes that haven't been sent yet as one batch, and how many of them return rows.</summary>
         private NpgsqlBatch Batch(out int answers)
         {
             var batch = new NpgsqlBatch(connection);
@@ -270,7 +275,7 @@ public sealed class PostgresStorage : IStorage
             }
             catch (Exception error) when (error is NpgsqlException or InvalidOperationException)
             {
-                // The connection is gone, and the transaction with it.
+                // The connection is lost, so the database has already undone the transaction.
             }
         }
     }

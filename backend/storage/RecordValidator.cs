@@ -4,16 +4,16 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>A player's stored value that can't be read any more.</summary>
+/// <summary>Thrown when stored data of a player can't be read.</summary>
 public sealed class UnreadableRecordException(string player, string what, Exception inner) : Exception($"{what} of player {player} can't be read.", inner)
 {
     public string Player => player;
 }
 
-/// <summary>Checks whether stored texts can still be read as what they are. The database's own check knows nothing of that.</summary>
+/// <summary>Checks whether a player's stored data can still be read as its type. The database's own check doesn't notice damaged contents.</summary>
 public static class RecordValidator
 {
-    /// <summary>Keys that aren't named here must be JSON at least.</summary>
+    /// <summary>The types of the data by key. Data under other keys must at least be valid JSON.</summary>
     private static readonly Dictionary<string, Type> Types = new()
     {
         ["ChampionshipData"] = typeof(PlayerChampionshipData), ["ChampionshipRaceData"] = typeof(ChampionshipRaceData),
@@ -43,7 +43,7 @@ public static class RecordValidator
 
     public static bool IsReadable(string key, string value) => IsReadable(Types.GetValueOrDefault(key, typeof(JsonElement)), value);
 
-    /// <summary>For texts that aren't stored by key: a card's state, a player's tags.</summary>
+    /// <summary>Whether a text that isn't stored under a key can be read as this type: a card's state or a player's tags.</summary>
     public static bool IsReadable(Type type, string? value)
     {
         if (value == null) return true;

@@ -5,17 +5,17 @@ using Microsoft.Data.Sqlite;
 namespace Backend;
 
 /// <summary>
-/// All that a service needs to go on elsewhere, in one archive: its careers as they are at this moment, and the keys by which
-/// players know it. It is made while the service runs.
+/// Backs up a service into one archive, from which it can be restored on another machine: its
+/// careers, and the keys by which players know it. The service can go on running meanwhile.
 /// </summary>
 public static class ServiceBackup
 {
-    /// <summary>Where a service's profile has its careers.</summary>
+    /// <summary>The folder with the careers, within a service's profile.</summary>
     public const string CareerFolder = "career";
 
     private const string Careers = $"{CareerFolder}/{SqliteStorage.FileName}";
 
-    /// <exception cref="StorageException">There is nothing to copy, or it doesn't read.</exception>
+    /// <exception cref="StorageException">There are no careers, or they can't be read.</exception>
     public static void Write(string profile, string file)
     {
         var source = Path.Combine(profile, Careers);
@@ -24,7 +24,7 @@ public static class ServiceBackup
         try
         {
             CareerBackups.Copy(source, copy);
-            // Only the owner may read the archive: whoever has the keys can pass for the service.
+            // Only the owner may read the archive, because with the keys in it anybody could pose as the service.
             using (var archive = new ZipArchive(new FileStream(fresh, KeyFile.ForOwner), ZipArchiveMode.Create))
             {
                 archive.CreateEntryFromFile(copy, Careers);
@@ -45,8 +45,8 @@ public static class ServiceBackup
         }
     }
 
-    /// <summary>Puts everything back where it was. What lies there now is kept under another name.</summary>
-    /// <exception cref="StorageException">The service still runs, or that is no such archive.</exception>
+    /// <summary>Restores a service from such an archive. Existing careers and keys are kept under other names.</summary>
+    /// <exception cref="StorageException">The service is still running, or the file isn't a backup of a service.</exception>
     public static void Restore(string profile, string file, DateTime now)
     {
         var folder = Path.Combine(profile, CareerFolder);
@@ -60,7 +60,7 @@ public static class ServiceBackup
             foreach (var found in Directory.GetFiles(unpacked, "*", SearchOption.AllDirectories))
             {
                 var place = Path.Combine(profile, Path.GetRelativePath(unpacked, found));
-                // The last changes to a career file may still be in the files beside it, so those go with it.
+                // The latest changes may still be in the write-ahead log beside the career file, so that is moved, too.
                 foreach (var suffix in (string[])["", "-wal", "-shm"])
                     if (File.Exists(place + suffix)) File.Move(place + suffix, $"{place}.replaced-{now:yyyyMMdd-HHmmss}{suffix}", overwrite: true);
                 File.Move(found, place);

@@ -3,14 +3,16 @@ using Microsoft.Data.Sqlite;
 namespace Backend;
 
 /// <summary>
-/// Repairs a damaged career file. A few bad pages spoil only a few careers: all
-/// others are taken over as they were, and only those few go back to the copy.
+/// Repairs a damaged career file. Careers that can still be read are copied from the
+/// damaged file as they are. Only the others are restored from the latest backup.
 /// </summary>
 public sealed partial class SqliteStorage
 {
     private const string ItemColumns = "player, instance, item, class, bought, expires, custom";
 
-    /// <summary>The tables with a player's records. If an essential one can't be read, his career isn't whole.</summary>
+    /// <summary>
+    /// The tables with a player's records. If a row of an essential table can't be read, the whole career is restored from a backup.
+    /// </summary>
     private static readonly (string Table, bool IsEssential)[] Tables =
     [
         ("data", true), ("statistics", true), ("items", true),
@@ -18,7 +20,7 @@ public sealed partial class SqliteStorage
     ];
 
     /// <summary>Repairs the file while the storage is in use, as the next start would.</summary>
-    /// <remarks>If that fails, it throws, and the storage goes on with the damaged file, which has lost nothing.</remarks>
+    /// <remarks>If the repair fails, an exception is thrown, and the storage goes on with the damaged file, which has lost nothing.</remarks>
     internal void MendNow() => RunExclusive(() =>
     {
         if (_isDisposed) return;
@@ -38,10 +40,10 @@ public sealed partial class SqliteStorage
     });
 
     /// <summary>
-    /// Makes a sound file from the newest copy and from what the damaged file still holds, and only then exchanges the
-    /// two. If the process is killed meanwhile, or the disk is full, the repair can begin again from the same files.
+    /// Builds a new career file from the newest backup and from what can be read in the damaged file, and only then replaces the
+    /// damaged one. If the process is killed meanwhile, or the disk is full, the repair can start again from the same files.
     /// </summary>
-    /// <returns>A notice for all players; null if any career was taken over. Players who have lost something are told at their next login.</returns>
+    /// <returns>A notice for all players; null if any career was copied from the damaged file. Players who have lost something are then told at their next login.</returns>
     private StorageNotice? Repair()
     {
         var (now, fresh, isWhole) = (_clock.GetUtcNow().UtcDateTime, _file + RepairedSuffix, false);
@@ -50,8 +52,8 @@ public sealed partial class SqliteStorage
             var copy = CareerBackups.All(Folder).Append(null).First(copy => TryBegin(fresh, copy));
             int? hours = copy == null ? null : Hours(now - File.GetLastWriteTimeUtc(copy));
             var careers = File.Exists(_file) ? Salvage(hours) : default;
-            // Writes all changes into the file itself. If the disk is full, closing
-            // it could leave some in the file beside it, which isn't moved with it.
+            // Writes all changes from the write-ahead log into the database file. If the disk
+            // is full, closing it could leave some in the log, which isn't moved with it.
             Execute("PRAGMA wal_checkpoint(TRUNCATE)");
             Close();
             isWhole = true;
@@ -64,7 +66,7 @@ public sealed partial class SqliteStorage
         catch
         {
             Close();
-            // Once the damaged file has been moved away, the new one is the only one left. It is kept, and takes its place later.
+            // Once the damaged file has been moved away, the new file is the only one. It is kept, and <c>EndChange</c> puts it in place later.
             if (!isWhole || File.Exists(_file)) Delete(fresh);
             throw;
         }
@@ -73,19 +75,19 @@ public sealed partial class SqliteStorage
     private const string RepairedSuffix = ".mended";
 
     /// <summary>
-    /// Completes the exchange of the files. It may have been interrupted,
-    /// because the process was killed or another program held one of them.
+    /// Puts a repaired career file in place once the damaged one has been moved away. Also called at the start, because an
+    /// earlier repair may have been interrupted before that: the process was killed, or another program held one of the files.
     /// </summary>
     private void EndChange()
     {
         if (File.Exists(_file) || !File.Exists(_file + RepairedSuffix)) return;
-        // SQLite would write what the damaged file has left here into the sound one.
+        // Moves away the damaged file's write-ahead log, because SQLite would write its contents into the repaired file.
         foreach (var part in Parts[1..])
             if (File.Exists(_file + part)) File.Move(_file + part, $"{_file}.lost{part}", overwrite: true);
         File.Move(_file + RepairedSuffix, _file);
     }
 
-    /// <returns>Whether the new file can be used. Without a copy it is empty, and everything begins anew.</returns>
+    /// <returns>Whether the new file can be used. Without a backup it is empty, and all careers start over.</returns>
     private bool TryBegin(string fresh, string? copy)
     {
         Delete(fresh);
@@ -94,8 +96,8 @@ public sealed partial class SqliteStorage
     }
 
     /// <summary>
-    /// The endings of the files that make up a database. They are moved and
-    /// deleted together: a leftover would spoil the next database in that place.
+    /// The suffixes of the files that make up a database. They are moved and deleted
+    /// together, because a leftover would damage the next database with the same name.
     /// </summary>
     private static readonly string[] Parts = ["", "-wal", "-shm"];
 
@@ -105,8 +107,8 @@ public sealed partial class SqliteStorage
     }
 
     /// <summary>
-    /// How many damaged files are kept: the first one, which may hold what no copy
-    /// ever did, and the last ones. A failing disk would otherwise fill up with them.
+    /// How many damaged files are kept: the first one, which may hold data that no backup
+    /// has, and the latest ones. If all were kept, a failing disk would fill up with them.
     /// </summary>
     private const int MaxKept = 3;
 
@@ -134,7 +136,7 @@ public sealed partial class SqliteStorage
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            // Another program has one of them open. It is deleted next time.
+            // Another program has one of the old damaged files open. It is deleted next time.
         }
     }
 
@@ -148,7 +150,7 @@ public sealed partial class SqliteStorage
         return null;
     }
 
-    /// <returns>How many careers are as they were, and how many aren't.</returns>
+    /// <returns>How many careers were copied from the damaged file, and how many weren't.</returns>
     private (int Saved, int Lost) Salvage(int? hours)
     {
         try
@@ -167,13 +169,14 @@ public sealed partial class SqliteStorage
     {
         if (CareerBackups.Rows(old, "PRAGMA user_version") is not [[long and > 0]]) return default;
         var players = new HashSet<string>();
-        // Reading a table ends at a bad page, so it is read from both ends.
+        // Reading a table stops at a damaged page, so it is read from both ends.
         if (!Read("SELECT id FROM players ORDER BY id")) Read("SELECT id FROM players ORDER BY id DESC");
-        // Players who were deleted since the copy was made stay deleted.
+        // Players who were deleted after the backup was made stay deleted.
         else foreach (var gone in Query("SELECT id FROM players", row => row.GetString(0)).Where(id => !players.Contains(id))) PlayerRecord.Delete(this, gone);
 
         var left = players.ToList();
-        // A player who has taken over another's name or device can only follow after that one, so this is repeated as long as it gets any further.
+        // A player may have taken over another one's name or device. He can only be
+        // copied after that player, so this is repeated as long as it copies anybody.
         for (var before = left.Count + 1; left.Count < before;)
         {
             before = left.Count;
@@ -199,7 +202,7 @@ public sealed partial class SqliteStorage
         }
     }
 
-    /// <returns>Whether the career was taken over as it was. If not, nothing of it was changed.</returns>
+    /// <returns>Whether the career was copied from the damaged file. If not, nothing of it was changed.</returns>
     private bool TakeOver(SqliteConnection old, string player)
     {
         Execute("SAVEPOINT career");
@@ -222,7 +225,7 @@ public sealed partial class SqliteStorage
                 Execute($"DELETE FROM {table} WHERE player = $1", player);
                 Add(table == "items" ? $"items ({ItemColumns})" : table, rows);
             }
-            // At least one device has to be known, otherwise nothing opens the career. If none could be read, the copy usually knows one.
+            // Without a known device, nobody could open the career. If none could be read, the backup usually has one.
             if (PlayerRepair.IsWhole(this, player, Version) && Query("SELECT 1 FROM devices WHERE player = $1 LIMIT 1", row => true, player).Count > 0)
             {
                 Execute("RELEASE career");
@@ -231,14 +234,14 @@ public sealed partial class SqliteStorage
         }
         catch (SqliteException error) when (!IsFull(error))
         {
-            // This career goes on from the copy.
+            // The copying is undone, so this player keeps his career from the backup.
         }
         Execute("ROLLBACK TO career");
         Execute("RELEASE career");
         return false;
     }
 
-    /// <summary>The database doesn't always say why it can't write.</summary>
+    /// <summary>Whether the error means that the disk is full. SQLite doesn't always say so itself.</summary>
     private bool IsFull(SqliteException error) => error.SqliteErrorCode == DiskFull || !IsDamage(error) && Disk.IsFull(Folder);
 
     private void Add(string table, List<object?[]> rows)

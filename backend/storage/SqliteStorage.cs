@@ -4,8 +4,8 @@ using Microsoft.Data.Sqlite;
 namespace Backend;
 
 /// <summary>
-/// One SQLite file with all accounts of a profile. It belongs to one process at a time, is checked and copied, and a damaged
-/// file is set aside, never thrown away. One piece of work runs at a time.
+/// A storage that keeps all accounts of a profile in one SQLite file. Only one process can open the file. It is
+/// checked and backed up regularly, and a damaged file is kept under another name. Transactions run one at a time.
 /// </summary>
 public sealed partial class SqliteStorage : IStorage, ISession
 {
@@ -36,11 +36,11 @@ public sealed partial class SqliteStorage : IStorage, ISession
     private readonly Lock _transactionLock = new();
     private readonly object _flushLock = new();
 
-    /// <summary>How many changes there were, and how many of them are on the disk for good.</summary>
+    /// <summary>The number of changes so far, and how many of them are safely on the disk.</summary>
     private long _changes, _flushedChanges;
     private bool _isWriting;
 
-    /// <summary>Where the database writes its changes first.</summary>
+    /// <summary>The database's write-ahead log, opened to flush it to the disk.</summary>
     private FileStream? _log;
     private readonly FileStream _lock;
     private readonly string _file;
@@ -67,8 +67,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
         try
         {
             EndChange();
-            // Fails with a clear reason if the file can't be written: a backup that another
-            // user has brought back may belong to him. SQLite would only say that it can't.
+            // Fails with a clear error if the file can't be written, for example because
+            // another user has restored it from a backup and owns it. SQLite wouldn't say why.
             if (File.Exists(_file)) File.OpenHandle(_file, access: FileAccess.ReadWrite, share: FileShare.ReadWrite).Dispose();
             if (IsCutOff() || !TryOpen(_file)) Notice = Repair();
             _backups.Start();
@@ -82,7 +82,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
     }
 
-    /// <exception cref="StorageException">Another window or service has it, or it can't be written.</exception>
+    /// <exception cref="StorageException">Another window or service uses the folder, or it can't be written.</exception>
     public static FileStream TakeLock(string folder)
     {
         try
@@ -111,12 +111,12 @@ public sealed partial class SqliteStorage : IStorage, ISession
     }
 
     /// <summary>
-    /// Whether the file is empty or missing although there are copies, as
-    /// it can be after a power failure. It would pass for a new career.
+    /// Whether the career file is empty or missing although there are backups, for example
+    /// after a power failure. Without this check, it would look like a new profile.
     /// </summary>
     private bool IsCutOff() => new FileInfo(_file) is not { Exists: true, Length: > 0 } && CareerBackups.All(Folder).Any();
 
-    /// <returns>Whether the file is sound; else it is closed again.</returns>
+    /// <returns>Whether the file is undamaged and now open. A damaged file is closed again.</returns>
     private bool TryOpen(string file)
     {
         try
@@ -155,7 +155,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     private static bool IsDamage(SqliteException error) => error.SqliteErrorCode is 11 or 26;
 
-    /// <summary>The database's own check of its pages.</summary>
+    /// <summary>Whether SQLite's own check finds no damaged pages.</summary>
     public static bool IsSound(SqliteConnection connection)
     {
         using var command = connection.CreateCommand();
@@ -163,14 +163,14 @@ public sealed partial class SqliteStorage : IStorage, ISession
         return command.ExecuteScalar() is "ok";
     }
 
-    /// <summary>Takes a file of an earlier version over, once.</summary>
+    /// <summary>Updates the tables of a career file from an earlier version.</summary>
     private bool Upgrade()
     {
         var version = Query("PRAGMA user_version", row => row.GetInt32(0))[0];
         if (version > 2) return false;
         if (version == 0) LeaveFirst();
         foreach (var index in Indexes) Execute(index);
-        // Earlier versions didn't note whose folder it is. It is that of the first player, because second windows came later.
+        // Earlier versions didn't note who owns the folder. It is the first player, because second windows came later.
         Execute("INSERT OR IGNORE INTO meta SELECT 'owner', id FROM players ORDER BY created LIMIT 1");
         Execute("PRAGMA user_version = 3");
         return true;
@@ -185,14 +185,14 @@ public sealed partial class SqliteStorage : IStorage, ISession
         foreach (var (id, name) in Query("SELECT id, name FROM players WHERE name <> '' ORDER BY created, id", row => (row.GetString(0), row.GetString(1))))
         {
             var key = Names.Key(name);
-            // Both keep their name; the later one's key differs.
+            // Two players may now have the same key. Both keep their name, and the later one gets a different key.
             if (!taken.Add(key)) taken.Add(key = $"{key}/{id}");
             Execute("UPDATE players SET name_key = $2 WHERE id = $1", id, key);
         }
         Execute("INSERT INTO tallies SELECT name, version, sum(value) FROM statistics WHERE name LIKE 'GMAOption%' GROUP BY name, version");
     }
 
-    /// <summary>Those that every storage has.</summary>
+    /// <summary>The statements that create the indexes, shared by all storages.</summary>
     public static readonly string[] Indexes =
     [
         "CREATE UNIQUE INDEX IF NOT EXISTS players_by_key ON players (name_key)",
@@ -251,8 +251,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
     }
 
     /// <summary>
-    /// Waits until a change is safely on the disk: nobody is told of one, his own or another's, that a power failure could
-    /// undo. The disk takes longer than the change itself, so others go on working meanwhile, and all who wait share one write.
+    /// Waits until a change is safely on the disk, so that no caller gets an answer that a power failure could undo. Flushing
+    /// takes longer than the change itself, so other transactions go on meanwhile, and all callers who wait share one flush.
     /// </summary>
     private void WaitForDisk(long change)
     {
@@ -338,7 +338,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     public Func<DateTime> Time() => () => _clock.GetUtcNow().UtcDateTime;
 
-    /// <summary>Does nothing, because only one piece of work runs at a time.</summary>
+    /// <summary>Does nothing, because transactions run one at a time.</summary>
     public void Lock(string player) { }
 
     private SqliteCommand Command(string sql, ReadOnlySpan<object?> values)
@@ -369,8 +369,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
     });
 
     /// <summary>
-    /// Runs work on the file itself, while nobody else uses it. The work has to
-    /// close the file at least once, so that all changes are on the disk afterwards.
+    /// Runs work on the career file while no transaction runs. The work has to close
+    /// the file at least once, so that all changes are on the disk afterwards.
     /// </summary>
     private void RunExclusive(Action work)
     {

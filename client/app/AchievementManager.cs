@@ -1,4 +1,7 @@
-/// <summary>Remembers until the game closes which achievements were reached. No service would store or show them.</summary>
+/// <summary>
+/// Keeps the achievements that the player has reached, but only until the
+/// game closes, because there is no service that stores or shows them.
+/// </summary>
 public sealed class AchievementManager : Component
 {
     public enum Achievement

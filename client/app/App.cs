@@ -4,15 +4,15 @@ using Career;
 using CVN.Utils;
 
 /// <summary>
-/// The application: owns what survives a restart of the game, runs its states, and handles
-/// pause, return and end. After the first error in the log it opens a dialog that ends the game.
+/// The application: owns everything that survives a restart of the game, runs the app states, and handles
+/// pause, resume and quit. After the first error in the log it opens a dialog that ends the game.
 /// </summary>
 public sealed class App : Component
 {
     public static App instance => Services.Current.App ?? throw new InvalidOperationException("The application has not been created yet.");
     public static bool IsActive() => Services.Exist && Services.Current.App != null;
 
-    /// <summary>The game restarts if the player comes back after this long.</summary>
+    /// <summary>Minutes that the game can be in the background. If the player comes back later, it restarts.</summary>
     public const double RestartAfterMinutes = 5;
 
     private const float RestartGuardSeconds = 2;
@@ -49,8 +49,8 @@ public sealed class App : Component
     public bool isRestarting => mIsRestarting;
 
     /// <summary>
-    /// Whether the current game is over and about to be taken apart for a
-    /// new login. Its pages stop, and answers of the backend are ignored.
+    /// Whether the current game is over and about to be closed for a new login.
+    /// Its pages no longer update, and replies from the backend are ignored.
     /// </summary>
     public static bool IsLeavingGame => IsActive() && instance.stateManager?.currentState is LoadingAssetsState { leadsToLogin: true };
 
@@ -134,7 +134,8 @@ public sealed class App : Component
     // ---- Pause, return, end ----
 
     /// <summary>
-    /// The time by which absences are measured. Correcting the machine's clock doesn't change it, but moving the clock in a film does.
+    /// The clock for measuring how long the player was away. Correcting the machine's
+    /// clock doesn't change it, but a film (a script that plays the game) can move it.
     /// </summary>
     private static TimeSpan AbsenceClock => MonotonicTime.Now + Services.Current.Clock.Moved;
 
@@ -173,7 +174,7 @@ public sealed class App : Component
         }
         if (stateManager.currentState is BootAppState boot)
         {
-            // A start that was interrupted begins again, unless it has only just begun.
+            // If the player was away during the start, the game starts again, unless it has only just restarted.
             if (!HasJustRestarted && boot.playfabState is not (BootAppState.PlayfabState.LoginPlayerChoice or BootAppState.PlayfabState.ShowTracking))
             {
                 RestartGame(true, false);
@@ -189,7 +190,7 @@ public sealed class App : Component
             notifications.Initialize();
     }
 
-    /// <summary>Sends what is still waiting when the game closes. The game waits a moment for the answers.</summary>
+    /// <summary>Sends all waiting requests when the game closes. The game waits a moment for the replies.</summary>
     private void OnApplicationQuit()
     {
         if (!Game.IsActive()) return;
@@ -200,7 +201,7 @@ public sealed class App : Component
         Game.instance.tutorialManager?.UploadTooltipData();
         notifications.ScheduleNotifications();
         if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);
-        // A start that is broken off has only asked for data, so there is nothing to wait for.
+        // During the start, the game has only requested data, so there is no reply to wait for.
         if (!isBootingUp) World.Current.ClosingWork.Add(() => Services.Current.BackendCalls.Open <= 0);
     }
 
@@ -217,7 +218,7 @@ public sealed class App : Component
 
     private bool HasJustRestarted => mLastRestartGameTimeSec >= 0 && Clock.RealTime - mLastRestartGameTimeSec < RestartGuardSeconds;
 
-    /// <summary>Loads everything anew, through the login.</summary>
+    /// <summary>Restarts the game: logs in again and reloads all data.</summary>
     /// <param name="inCheckTimer">Whether to do nothing if the game has only just restarted.</param>
     /// <param name="inMarkRestartingApp">Whether to leave out what belongs only to a first start, like the legal notice.</param>
     public void RestartGame(bool inCheckTimer, bool inMarkRestartingApp)
@@ -238,7 +239,7 @@ public sealed class App : Component
     public void ResumeProcessingPlayfabQueueAfterRestart()
     {
         PlayFabUtils.ClearQueuedRequests();
-        // The old one would wait for ever for a picture that was requested before the restart.
+        // Create a new helper, because the old one would wait for ever for a picture that was requested before the restart.
         facebookHelper = new();
         mProcessPlayfabQueue = true;
         // An error ends with its game: in the new one, errors are shown again and races count.

@@ -1,7 +1,7 @@
 using System.Diagnostics;
 using System.Globalization;
 
-/// <summary>One of the big phases: starting, loading, getting back into a race, playing.</summary>
+/// <summary>A state of the application: booting, loading, reconnecting to a race, or playing.</summary>
 public abstract class AppState
 {
     public enum StateType { None, Boot, LoadingAssets, ReconnectingGame, Playing }
@@ -57,7 +57,7 @@ public sealed class PlayingAppState : AppState
     {
         if (!NoInternetConnectionDialogBox.IsOnline)
         {
-            // A lobby tells of lost connections in its own way.
+            // A lobby shows its own message about a lost connection.
             if (Game.IsActive() && Game.instance.stateManager.mCurrentState is { } state && state.IsFrontend()
                 && PlayWithFriends.sInstance is { mIsPlayerInLobby: true }) return;
             NoInternetConnectionDialogBox.Tell();
@@ -67,7 +67,7 @@ public sealed class PlayingAppState : AppState
     }
 }
 
-/// <summary>Takes the player back into the race or lobby that he was in when the game was cut off.</summary>
+/// <summary>Takes the player back into the race or lobby from which he was disconnected.</summary>
 public sealed class ReconnectingGameAppState : AppState
 {
     public override StateType stateType => StateType.ReconnectingGame;

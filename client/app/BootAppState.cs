@@ -113,13 +113,13 @@ public sealed class BootAppState : AppState
 
     // ---- Login and data ----
 
-    /// <summary>Asks how to log in only where there is more than one way.</summary>
+    /// <summary>Enters the login step. The player only has to choose how to log in if there is more than one way.</summary>
     public void GoToPlayFabLoginState() =>
         SetPlayfabState(Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) == 1 ? PlayfabState.LoginPlayerChoice : PlayfabState.ConnectToPlayFab);
 
     /// <summary>
-    /// Enters a step, and then the next one as long as each ends at once.
-    /// An answer may call this while another step is still being entered.
+    /// Enters a step of the login, and goes on to the next one as long as each ends
+    /// at once. A reply may call this while another step is still being entered.
     /// </summary>
     public void SetPlayfabState(PlayfabState inState)
     {
@@ -369,7 +369,7 @@ public sealed class BootAppState : AppState
             case AssetsLoadState.HQSceneLoad: ui.LoadHQScene(Continue(AssetsLoadState.CarSceneLoad)); break;
             case AssetsLoadState.CarSceneLoad: App.instance.carRenderManager.Load(Continue(AssetsLoadState.LoadFrontScreens)); break;
 
-            // A set that is there already does not call back.
+            // If the screen set is already loaded, LoadScreenSet wouldn't call back.
             case AssetsLoadState.LoadFrontScreens when ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, true): SetAssetsLoadState(AssetsLoadState.Done); break;
             case AssetsLoadState.LoadFrontScreens: ui.LoadScreenSet(UIScreenSet.Type.Frontend, Continue(AssetsLoadState.Done)); break;
         }

@@ -1,8 +1,8 @@
 using System.Globalization;
 
 /// <summary>
-/// Prints which step each state machine of the start enters, and what it waits for when nothing moves. No
-/// step gives up by itself, so otherwise a lost answer would only show as a loading bar that stands still.
+/// Logs which step each state machine of the start enters, and what it is waiting for if nothing changes.
+/// The steps have no timeout, so a lost reply would otherwise only show as a loading bar that stands still.
 /// </summary>
 public static class BootTrace
 {

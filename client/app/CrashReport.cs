@@ -10,7 +10,7 @@ public static class CrashReport
 
     public static void Note(string key, string value) => World.Current.CrashNotes[key] = value;
 
-    /// <summary>Beside the player's other files, so that he can send it along.</summary>
+    /// <summary>Writes a report about an error into the player's data folder, so that he can send it in.</summary>
     public static void Write(LogLine line)
     {
         if (File is not { } file) return;
@@ -18,7 +18,7 @@ public static class CrashReport
         text.Append(new GameClock().UtcNow.ToString("u")).AppendLine();
         foreach (var (key, value) in World.Current.CrashNotes) text.Append(key).Append(": ").AppendLine(value);
         text.AppendLine().AppendLine(line.Text).AppendLine(line.Stack);
-        // Paths contain the player's user name.
+        // Replace the home folder, because its path contains the player's user name.
         if (Environment.GetFolderPath(Environment.SpecialFolder.UserProfile) is { Length: > 1 } home) text.Replace(home, "~");
         try
         {

@@ -21,7 +21,7 @@ public static class DesktopPicture
     /// <returns>A PNG as base64; null if there is no picture or it can't be read.</returns>
     public static string? Read() => Places.Select(Read).FirstOrDefault(picture => picture != null);
 
-    /// <summary>Cut to a square around its middle.</summary>
+    /// <summary>Reads a picture from a file, and cuts it to a square around its centre.</summary>
     public static string? Read(string file)
     {
         try

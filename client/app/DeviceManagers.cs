@@ -7,7 +7,7 @@ public sealed class MemoryManager : Component
 
     protected override void OnFrame()
     {
-        // Asked once in a while: the runtime tells how near the machine is to its limit.
+        // Check every 300 frames whether the machine is running out of memory.
         if (Clock.Frame % 300 != 0) return;
         var memory = GC.GetGCMemoryInfo();
         if (memory.MemoryLoadBytes > memory.HighMemoryLoadThresholdBytes && GC.GetTotalMemory(false) > 400_000_000) ReceivedMemoryWarning();
@@ -30,12 +30,12 @@ public sealed class MemoryManager : Component
     }
 }
 
-/// <summary>Notices when frames stop coming, and remembers when that last happened.</summary>
+/// <summary>Detects when the game freezes, and stores when that last happened.</summary>
 public sealed class ANRSupervisorManager
 {
     public const string LastANRTimeStamp = PreferenceKeys.LastANRTimeStamp;
 
-    /// <summary>A person would call the game frozen after so long.</summary>
+    /// <summary>How long a frame takes before the game counts as frozen.</summary>
     private static readonly TimeSpan Stall = TimeSpan.FromSeconds(5);
 
     private long _lastFrame;

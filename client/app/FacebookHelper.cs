@@ -7,7 +7,7 @@ using SkiaSharp;
 /// </summary>
 public sealed class FacebookHelper
 {
-    /// <summary>The higher, the more clean-ups a picture survives.</summary>
+    /// <summary>How long a picture stays in the cache: the higher, the longer.</summary>
     public enum Priority { DoNotSave, Race, LeaderBoard, Friend }
 
     private sealed class ProfileCache
@@ -74,7 +74,7 @@ public sealed class FacebookHelper
     /// <summary>Whether the address is one of the backend's. Others are never requested: they would learn who looks at the page.</summary>
     private static bool IsPicture(string? address) => address?.StartsWith(ProfilePictures.Scheme, StringComparison.Ordinal) == true;
 
-    /// <summary>Requests the next picture: one at a time, and at most one a second.</summary>
+    /// <summary>Call in each frame. Requests the next picture: one at a time, and at most one a second.</summary>
     public void OnLateUpdate()
     {
         if (mWaitingForRequest || mPictureRequests.Count == 0 || Clock.RealTime < mNextRequestTime) return;
@@ -95,7 +95,10 @@ public sealed class FacebookHelper
         }
     }
 
-    /// <summary>Decodes a picture; null if it isn't one of the right size. The backend checks that, too, but it might be a changed one.</summary>
+    /// <summary>
+    /// Decodes a picture; null if it hasn't the right size. The backend
+    /// checks that, too, but the backend itself may have been modified.
+    /// </summary>
     public static Sprite? Read(string? picture)
     {
         if (picture is not { Length: > 0 and <= ProfilePictures.LargestText }) return null;
@@ -119,7 +122,7 @@ public sealed class FacebookHelper
         if (Game.instance.stateManager?.currentState is MultiplayerJoinLobbyState || page is nameof(UIScreenType.LobbyScreen) or nameof(UIScreenType.CreateLobbyScreen))
             return Game.instance.facebookFriendsManager.Friends.Exists(friend => friend.PlayfabID == playfabID) ? Priority.Friend : Priority.Race;
         return page is nameof(UIScreenType.LeaderboardScreen) or nameof(UIScreenType.HomeScreen) or nameof(UIScreenType.MastersLeaderboardScreen) or nameof(UIScreenType.GMAOverviewScreen)
-            // During a race, teams change places all the time, so their pictures are needed again and again.
+            // Cache pictures during a race, too: teams change places all the time, so their pictures are needed again and again.
             or nameof(UIScreenType.SessionHUD)
             ? Priority.LeaderBoard : Priority.DoNotSave;
     }

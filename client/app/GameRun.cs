@@ -2,7 +2,7 @@ using System.Diagnostics.CodeAnalysis;
 using Backend;
 using Career;
 
-/// <summary>Settings with which the game is started.</summary>
+/// <summary>The command-line options of the game.</summary>
 public sealed record RunOptions
 {
     public int Width { get; init; } = 1280;
@@ -28,10 +28,10 @@ public sealed record RunOptions
     /// <summary>Profile of another game on this machine, whose backend this one uses; null for none.</summary>
     public string? PeerProfile { get; init; }
 
-    /// <summary>Whether a new team begins with the first steps and the first series behind it.</summary>
+    /// <summary>Whether a new team has already completed the tutorial and the first series.</summary>
     public bool IsSeasoned { get; init; }
 
-    /// <summary>Whether a new career begins with the first steps; otherwise its team already exists.</summary>
+    /// <summary>Whether a new career begins with the tutorial; otherwise its team already exists.</summary>
     public bool FirstSteps { get; init; }
 
     /// <summary>Whether the game runs in a window, in real time. Otherwise time passes with the frames.</summary>
@@ -56,8 +56,8 @@ public sealed class GameRun : IDisposable
     private IGameBackend _backend;
 
     /// <summary>
-    /// Keeps a second game from opening the same profile. Null with the game's own
-    /// backend, which locks the career itself; a shared service would let both in.
+    /// A lock that keeps a second game from opening the same profile. Null with the game's
+    /// own backend, which locks the career itself; a shared service would let both in.
     /// </summary>
     private FileStream? _lock;
 
@@ -68,12 +68,12 @@ public sealed class GameRun : IDisposable
         Start(options);
     }
 
-    /// <summary>The player closes the game and opens it once more, at the same moment by its clock.</summary>
+    /// <summary>Closes the game and starts it again, with its clock at the same time as before.</summary>
     public void StartAgain()
     {
         var (now, pace) = (Services.Current.Clock.UtcNow, World.Pace);
         World.Quit();
-        // Let the game send what is still waiting.
+        // Let the game send its waiting requests first.
         World.RunUntil(() => World.ClosingWork.TrueForAll(ended => ended()), 60);
         Dispose();
         Start(_options with { ClockAhead = now - new GameClock().UtcNow });
@@ -128,13 +128,10 @@ public sealed class GameRun : IDisposable
         if (_backend is EmbeddedBackend { Server.Notice: { } notice }) UIManager.instance.Run(Tell(() => StorageMessages.Of(notice)));
     }
 
-    /// <summary>
-    /// After an exception that nothing catches, the window just disappears.
-    /// Writes a report all the same, and tells the player where it is.
-    /// </summary>
+    /// <summary>Writes a report after an unhandled exception, and tells the player where it is. Otherwise the window would just disappear.</summary>
     private static void ReportTheEnd(World world, Services services) => AppDomain.CurrentDomain.UnhandledException += (_, fault) =>
     {
-        // The exception may come from any thread, and these are set per thread.
+        // Set the current world and services, which are stored per thread, because the exception may come from any thread.
         (World.Current, Services.Current) = (world, services);
         CrashReport.Write(new(LogLevel.Exception, "The game ended.", $"{fault.ExceptionObject}"));
         Platform.Tell(Localisation.Format(Texts.SupportPage, CrashReport.File ?? CrashReport.FileName));
@@ -166,7 +163,7 @@ public sealed class GameRun : IDisposable
     /// <param name="timeout">In seconds of game time.</param>
     public bool RunUntil(string screen, float timeout = 120) => World.RunUntil(() => Stands(screen), (int)(timeout * 30));
 
-    /// <summary>From the home screen straight to the grid, on the tyres that the crew recommends.</summary>
+    /// <summary>Takes the player from the home screen straight to the grid, on the recommended tyres.</summary>
     /// <param name="alone">Whether to continue through the pages before the race, too. Otherwise that is left to the player.</param>
     public void RaceAtOnce(QuickRace race, bool alone = true)
     {

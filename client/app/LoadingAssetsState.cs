@@ -1,9 +1,8 @@
 using System.Globalization;
 
 /// <summary>
-/// Leads from one phase of the game to the next: unloads what isn't needed any more, loads what is missing,
-/// and enters the states that <see cref="SetPostLoadingStates"/> was given. The menus stay loaded, and
-/// <see cref="RaceAssets"/> build a race while its field comes together, so that there is hardly any wait.
+/// Loads and unloads assets between two phases of the game, and then enters the states that <see cref="SetPostLoadingStates"/> was
+/// given. The menus stay loaded, and <see cref="RaceAssets"/> prepares a race while its teams gather, so that there is hardly any wait.
 /// </summary>
 public sealed class LoadingAssetsState : AppState
 {
@@ -38,7 +37,7 @@ public sealed class LoadingAssetsState : AppState
         base.OnEnter(inPreviousState);
         mState = GState.Unloading;
         mEntered = Clock.RealTime;
-        // A restart loads the player's own team anyway.
+        // No need to wait for the player's own team, because a restart loads it anyway.
         if (mGameStateToSet == EGameState.None) mWaitForEventTeamReset = false;
         if (inPreviousState != StateType.Boot) AudioManager.instance.PlayNextMusicTrack();
         // A restart early in the boot has no loading screen yet, so the current page stays.
@@ -46,12 +45,12 @@ public sealed class LoadingAssetsState : AppState
         if (mGameStateToSet is EGameState.MultiplayerResources or EGameState.TutorialLocalSimResourcesState or EGameState.LocalSimResourcesState
             || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive() && Game.instance.tutorialManager is { sessionTutorialId: 1 }))
             ui.ChangeScreenFull(UIScreenType.SessionLoadingScreen, UIManager.ScreenTransition.FadeFrom, 1, inDeferredCheck: false);
-        // Also if another page is still fading in: it must not outlive the game that it shows.
+        // Show the title page even if another page is still fading in: that page must not outlive the game that it shows.
         else if (inPreviousState != StateType.Boot && !IsHomeReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) is { } title)
             ui.ChangeScreen(UIManager.CreateNavigationData(title), UIManager.ScreenTransition.Wipe, 1, UIManager.NavigationType.Normal);
     }
 
-    /// <summary>Whether a new login has to wait because requests are still open: they must be done before it reads the player's data.</summary>
+    /// <summary>Whether a new login has to wait for open requests, which must be finished before it reads the player's data.</summary>
     private bool IsPaying => leadsToLogin && Services.Current.BackendCalls.Open > 0 && Clock.RealTime - mEntered < LongestWait;
 
     private bool LeadsHome => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
@@ -100,7 +99,7 @@ public sealed class LoadingAssetsState : AppState
         if (!mWaitForEventTeamReset && mGameStateToSet == EGameState.Frontend && Game.IsActive()
             && MultiplayerClient.instance.data.mGameMode == GameModes.Event)
         {
-            // An event may lend a team, so the player's own has to be loaded again.
+            // An event may have lent the player a team, so load his own again.
             MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
             mWaitForEventTeamReset = true;
             // If that fails, the game restarts: the login reports what is wrong, and tries again.
@@ -184,7 +183,7 @@ public sealed class LoadingAssetsState : AppState
 
     private void WaitLoad()
     {
-        // On the way to the login there is nothing to wait for: it loads its own screens.
+        // Before a login, don't wait for a screen set: the login loads its own screens.
         if (mAppStateToSet != StateType.Boot && !IsScreenSetLoaded()) return;
         if (mCircuitLoadingState == EState.Loading)
         {

@@ -12,7 +12,7 @@ public static class StorageMessages
         BackendErrorCode.StorageFull => Localisation.Localise(Texts.StorageFull),
         BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),
         BackendErrorCode.WrongServer => Localisation.Localise(Texts.WrongServer),
-        // The service was updated, or the game lay open for weeks.
+        // The session has ended because the service was updated, or because the game was left open for weeks.
         BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired => Localisation.Localise(Texts.SessionExpired),
         _ => null,
     };
@@ -23,11 +23,11 @@ public static class StorageMessages
     public static string Of(StorageNotice notice) =>
         Localisation.Format(notice.HoursLost == null ? Texts.StorageAnew : notice.KeptCopy == null ? Texts.CareerFileMissing : Texts.StorageRestored, notice.HoursLost ?? 0);
 
-    /// <summary>What a player is told when some of his records couldn't be read at the login. A negative number means that they begin anew.</summary>
+    /// <summary>The message for a player some of whose data couldn't be read at the login. A negative number means that the data was reset.</summary>
     public static string OfRecords(int hoursLost) => Localisation.Format(hoursLost < 0 ? Texts.RecordsAnew : Texts.RecordsRestored, hoursLost);
 }
 
-/// <summary>A window that only says why there is no game in it.</summary>
+/// <summary>A window that only tells the player why the game can't start.</summary>
 public sealed class ProblemRun : IDisposable
 {
     public readonly World World = new(new WorldOptions { ContentFolder = ContentFolder.Root });

@@ -1,4 +1,4 @@
-/// <summary>Asks the player for a review, on pages that he reaches in a good mood. Opens the game's own dialog, not that of a store.</summary>
+/// <summary>Asks the player for a review, on pages that he reaches after a success. Opens the game's own dialog, not that of a store.</summary>
 public sealed class ReviewManager
 {
     private const string Question = "question";
@@ -9,7 +9,7 @@ public sealed class ReviewManager
 
     public void LaunchReviewFlow(string review) => UIManager.instance.dialogBoxManager.GetDialog<RateUsDialogBox>()?.Show();
 
-    /// <summary>Call when the page opens: prepares the question, so that it can be asked when the player leaves.</summary>
+    /// <summary>Prepares the question for a review. Call when the page opens; the player is asked when he leaves it.</summary>
     public IEnumerator<Wait> RequestReview()
     {
         mPlayReviewInfo = null;

@@ -4,10 +4,10 @@ using System.Security.Cryptography;
 using Backend;
 using Career;
 
-/// <summary>Settings with which a service is started.</summary>
+/// <summary>The command-line options of a service.</summary>
 public sealed record ServeOptions
 {
-    /// <summary>The same at every start, so that addresses keep working.</summary>
+    /// <summary>The port of the service. It is the same at every start, so that players' addresses stay valid.</summary>
     public int Port { get; init; } = 7300;
     public string Profile { get; init; } = "";
     public TimeSpan ClockAhead { get; init; }
@@ -62,7 +62,7 @@ public sealed class ServiceRun : IDisposable
     private readonly Stack<IDisposable> _running = [];
     private readonly SemaphoreSlim _signals;
 
-    /// <param name="signals">Released whenever somebody asks it to stop.</param>
+    /// <param name="signals">Released whenever the process is asked to stop.</param>
     private ServiceRun(ServeOptions options, SemaphoreSlim signals)
     {
         (_options, _signals) = (options, signals);
@@ -204,7 +204,7 @@ public sealed class ServiceRun : IDisposable
         return part;
     }
 
-    /// <summary>The last that was started stops first.</summary>
+    /// <summary>Stops all parts of the service, the last one started first.</summary>
     public void Dispose()
     {
         while (_running.TryPop(out var part)) part.Dispose();
@@ -212,8 +212,8 @@ public sealed class ServiceRun : IDisposable
 }
 
 /// <summary>
-/// Warns of what will soon harm the service: clocks that differ, a disk that fills up,
-/// a certificate that runs out. Repeats a warning only when things have become worse.
+/// Warns the operator of problems that will soon harm the service: clocks that differ, a disk that
+/// fills up, a certificate that expires. Repeats a warning only when things have become worse.
 /// </summary>
 public sealed class ServiceHealthCheck(string folder, ServiceCertificate? certificate, TimeProvider clock)
 {
@@ -248,7 +248,7 @@ public sealed class ServiceHealthCheck(string folder, ServiceCertificate? certif
     }
 }
 
-/// <summary>The log for the person who runs a service, each line with its time. An error that comes again within a minute is only counted.</summary>
+/// <summary>The log for the operator of a service, with the time of each line. An error that is repeated within a minute is only counted.</summary>
 public sealed class ServiceLog(TimeProvider clock)
 {
     private const int MaxProblems = 50;

@@ -48,7 +48,7 @@ public sealed partial class SleepInhibitor(string? bus)
         }
         catch (Exception error) when (error is DBusExceptionBase or IOException or ArgumentException or ObjectDisposedException)
         {
-            // This desktop has no screen saver to ask.
+            // This desktop has no screen saver service.
             line?.Dispose();
             return null;
         }

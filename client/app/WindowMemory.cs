@@ -1,4 +1,4 @@
-/// <summary>The window opens where it was closed.</summary>
+/// <summary>Stores the window's position and size, so that the game opens where it was closed.</summary>
 public static class WindowMemory
 {
     public static GameWindow.WindowPlacement? Read()

@@ -14,7 +14,7 @@ public sealed class RemindersCommand : ICommand
     }
 }
 
-/// <summary>Runs on after the game has closed, and shows its reminders when they are due.</summary>
+/// <summary>Keeps running after the game has closed, and shows its reminders as notifications when they are due.</summary>
 public sealed class RemindCommand : ICommand
 {
     public string Help => "";
@@ -22,7 +22,7 @@ public sealed class RemindCommand : ICommand
     public int? Run(Options options) => options.Arguments is ["--remind", var list] ? Notifier.Stay(list, options.ClockAhead) : null;
 }
 
-/// <summary>Checks that a newcomer's first steps survive when the game is killed at each of them.</summary>
+/// <summary>Checks that the introduction for new players continues correctly if the game is killed at any of its steps.</summary>
 public sealed class SurviveCommand : ICommand
 {
     public string Help => "./play --survive DIR                plays the introduction and kills the game at each step, to check that it continues";
@@ -30,7 +30,7 @@ public sealed class SurviveCommand : ICommand
     public int? Run(Options options) => options.Arguments is ["--survive", var folder] ? Survival.Run(Path.GetFullPath(folder)) : null;
 }
 
-/// <summary>Prints all that people write and ask during a career, and counts what is repeated.</summary>
+/// <summary>Prints all posts and questions that appear during a career, and counts repetitions.</summary>
 public sealed class PaddockCommand : ICommand
 {
     public string Help => "./play --paddock 100                prints all posts and questions of a career of 100 races";

@@ -1,10 +1,10 @@
-/// <summary>Something that the game can be asked to do when it starts.</summary>
+/// <summary>A command of the command line, such as <c>--help</c>.</summary>
 public interface ICommand
 {
     /// <summary>This command's lines in the output of <c>--help</c>; empty if it has none.</summary>
     string Help { get; }
 
-    /// <returns>The exit code; null if the arguments ask for something else.</returns>
+    /// <returns>The exit code; null if the arguments don't ask for this command.</returns>
     int? Run(Options options);
 }
 

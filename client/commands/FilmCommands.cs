@@ -1,4 +1,4 @@
-/// <summary>Plays a script on pages with sample data.</summary>
+/// <summary>Runs a film, a script of clicks and checks, on pages with sample data.</summary>
 public sealed class FilmCommand : ICommand
 {
     public string Help => "./play --film SCRIPT DIR            runs a script of clicks, waits and checks on screens with sample data, and saves a picture of each step";
@@ -17,7 +17,7 @@ public sealed class FilmCommand : ICommand
     }
 }
 
-/// <summary>Plays a script in the whole game.</summary>
+/// <summary>Runs a film, a script of clicks and checks, in the real game.</summary>
 public sealed class FilmGameCommand : ICommand
 {
     public string Help => """
@@ -52,7 +52,10 @@ public sealed class FilmGameCommand : ICommand
         return FilmCommand.Report(failures);
     }
 
-    /// <summary>Ends the film when a signal asks for it. Checks before every frame, because a step can last for minutes.</summary>
+    /// <summary>
+    /// Ends the film when the process receives a signal to quit. Checks
+    /// before every frame, because a step of the film can take minutes.
+    /// </summary>
     private static void EndWhenAsked(World world, GameWindow window)
     {
         var (pace, isEnding) = (world.Pace, false);

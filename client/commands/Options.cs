@@ -30,7 +30,7 @@ public sealed class Options
     private int _laps = 5;
     private QuickRaceWeather _weather = QuickRaceWeather.Any;
 
-    /// <exception cref="InvalidDataException">An option lacks its value, or can't take it.</exception>
+    /// <exception cref="InvalidDataException">An option has no value, or an invalid one.</exception>
     public Options(string[] args)
     {
         _args = args;
@@ -53,7 +53,7 @@ public sealed class Options
     public int SeedOr(int fallback) => _game.Seed ?? fallback;
     public TimeSpan ClockAhead => _game.ClockAhead;
 
-    /// <summary>Whether the player says how large the window is.</summary>
+    /// <summary>Whether the command line sets the size of the window.</summary>
     public bool IsSized { get; private set; }
 
     /// <summary>Whether films run in real time.</summary>
@@ -106,7 +106,7 @@ public sealed class Options
             case "--trace-match": TrafficLogger.Enabled = true; break;
             case "--trace-events": TallyhornLogger.Enabled = true; break;
             case "--watch-pause": CVN.Utils.SaveMonitor.Enabled = true; break;
-            // Services that were set up earlier are started with the port right after --serve.
+            // Older installations of the service pass the port directly after --serve.
             case "--serve" when _position + 1 < _args.Length && ushort.TryParse(_args[_position + 1], out var port):
                 _service = _service with { Port = port };
                 Arguments.Add(word);
@@ -125,7 +125,7 @@ public sealed class Options
     private static string ReadLanguage(string name) => Enum.TryParse<DeviceLanguage>(name, true, out var known) && Localisation.IsValidLanguage(known) ? name
         : throw new InvalidDataException($"The game isn't available in {name}. Choose from {string.Join(", ", Localisation.supportedLanguages)}.");
 
-    /// <summary>In pixels. No larger picture can be written.</summary>
+    /// <summary>Reads a width or height in pixels, up to 16,384: larger pictures can't be saved.</summary>
     private static int ReadLength(string text) => int.Parse(text) is > 0 and <= 16_384 and var length ? length : throw new FormatException();
 
     private static string ReadHost(string name) => Uri.CheckHostName(name) != UriHostNameType.Unknown ? name
@@ -144,12 +144,13 @@ public sealed class Options
             'm' => TimeSpan.FromMinutes(1),
             _ => throw new FormatException(),
         });
-        // Careers know no time before 1970.
+        // Times before 1970 can't be stored in a career.
         return (new VLTShared.GameClock().UtcNow + time).Year is >= 1970 and < 3000 ? time : throw new FormatException();
     }
 
     /// <summary>
-    /// Uses a temporary career, unless a profile was named. For commands that need a new career, or that press and spend as they like.
+    /// Uses a temporary career instead of the player's own, unless a profile was named. For
+    /// commands that need a new career, or that press buttons and spend money at random.
     /// </summary>
     public void LeaveCareerAlone()
     {
@@ -164,7 +165,7 @@ public sealed class Options
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException)
             {
-                // The folder is open in another program. The system will clean it up some day.
+                // Another program is using the folder. The system will delete it some day.
             }
         };
     }

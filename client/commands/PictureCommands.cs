@@ -1,4 +1,4 @@
-/// <summary>Shows the components of the interface, to page through and try out.</summary>
+/// <summary>Opens a gallery of all components of the interface, to try them out.</summary>
 public sealed class GalleryCommand : ICommand
 {
     public string Help => "./play --gallery                    opens a gallery of all widgets in all states";
@@ -7,7 +7,7 @@ public sealed class GalleryCommand : ICommand
         : PlayCommand.InWindow(options, () => options.StartInterface(live: true), run => run.World, _ => Gallery.OpenAll());
 }
 
-/// <summary>A picture of one page, or of a race.</summary>
+/// <summary>Saves a picture of one page, or of a race.</summary>
 public sealed class ShotCommand : ICommand
 {
     public string Help => "./play --shot NAME FILE.png         saves a picture of a screen or dialog with sample data";
@@ -30,7 +30,7 @@ public sealed class ShotCommand : ICommand
     }
 }
 
-/// <summary>All pages in one picture, and what is wrong with them.</summary>
+/// <summary>Saves all pages in one picture, and reports faults in their layout.</summary>
 public sealed class ContactSheetCommand : ICommand
 {
     public string Help => "./play --contact-sheet FILE.png     saves all screens and dialogs in one picture, or as separate pictures if you name a folder";

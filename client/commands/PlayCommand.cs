@@ -1,4 +1,4 @@
-/// <summary>The game itself, in its window.</summary>
+/// <summary>Starts the game in its window.</summary>
 public sealed class PlayCommand : ICommand
 {
     public string Help => """
@@ -11,7 +11,7 @@ public sealed class PlayCommand : ICommand
     public int? Run(Options options)
     {
         if (options.Arguments is not ([] or [_]) || !options.Arguments.TrueForAll(word => word.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal))) return null;
-        // A player who tries a race before he has a career gets a temporary one, so that his own still begins with the first steps.
+        // If a player starts a single race before he has a career, use a temporary one, so that his own still begins with the introduction.
         if (options.Race != null && !RunOptions.HasCareer) options.LeaveCareerAlone();
         return InWindow(options, () => options.StartGame(hasWindow: true), run => run.World, run =>
         {
@@ -35,7 +35,7 @@ public sealed class PlayCommand : ICommand
         }
         catch (Exception problem) when (problem is Backend.StorageException or InvalidDataException or IOException or UnauthorizedAccessException)
         {
-            // A player who started the game by its icon sees no console, so a window shows him the problem.
+            // A player who started the game by its icon has no terminal, so show the problem in a window, too.
             ServiceLog.Write(Console.Error, problem.Message);
             ProblemRun.Show(problem);
             return 3;

@@ -1,4 +1,4 @@
-/// <summary>The service that several games share, without a window.</summary>
+/// <summary>Runs the service to which several games can connect, without a window.</summary>
 public sealed class ServeCommand : ICommand
 {
     /// <summary>Explained in <see cref="Options.Help"/>.</summary>

@@ -2,8 +2,8 @@ using System.Diagnostics;
 using System.Text.RegularExpressions;
 
 /// <summary>
-/// What to type to start the game and the service: their scripts in a
-/// copy of the sources, the game's own program in a released archive.
+/// The commands that start the game and the service. In a copy of the
+/// sources these are scripts, in a released archive the game's own program.
 /// </summary>
 public static partial class StartCommand
 {
@@ -15,11 +15,11 @@ public static partial class StartCommand
     public static string Game => IsPackaged ? Packaged : GameScript;
     public static string Service => IsPackaged ? $"{Packaged} --serve" : ServiceScript;
 
-    /// <summary>How to start this program again with other arguments.</summary>
+    /// <summary>Prepares starting this program again with other arguments.</summary>
     public static ProcessStartInfo Again(params string[] words) =>
         new(Environment.ProcessPath!, IsPackaged ? words : [typeof(StartCommand).Assembly.Location, .. words]);
 
-    /// <summary>Puts the commands that work here into a help text, and keeps its columns aligned.</summary>
+    /// <summary>Replaces the commands in a help text by those that work in this copy of the game, and keeps its columns aligned.</summary>
     public static string Explain(string help) =>
         IsPackaged ? Option().Replace(help, $"{Packaged}$1").Replace(GameScript, Packaged).Replace(ServiceScript, Service) : help;
 

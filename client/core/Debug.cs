@@ -3,8 +3,8 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>
-/// The client's way to the log. Errors and exceptions end the session in the error dialog; everything else is only
-/// written. The simulation has a log of its own under the same short name.
+/// Writes to the log. Errors and exceptions end the session with the error dialog; everything
+/// else is only logged. The simulation has a class of the same name for its own log.
 /// </summary>
 public static class Debug
 {
@@ -27,16 +27,14 @@ public static class Debug
 
     public static void LogException(Exception exception, object? context = null) => Engine.Log.Exception(exception);
 
-    /// <summary>For exceptions that the game gets over: they are written, and the session goes on.</summary>
+    /// <summary>Logs an exception that the game can recover from, without ending the session.</summary>
     public static void LogExceptionSilent(Exception exception)
     {
         Log(exception.Message);
         Log(exception.StackTrace ?? "");
     }
 
-    /// <summary>
-    /// Only tells the reader what is assumed: nothing is checked. <see cref="GameUtility.Assert(bool)"/> reports a wrong assumption.
-    /// </summary>
+    /// <summary>Does nothing: it only documents an assumption in the code. <see cref="GameUtility.Assert(bool)"/> checks it.</summary>
     public static void Assert(bool condition) { }
     public static void Assert(bool condition, object? message) { }
     public static void AssertFormat(bool condition, string message, params object?[] values) { }

@@ -1,7 +1,4 @@
-/// <summary>
-/// Tuning values of the career where they differ from the simulation's; all others are read as
-/// <c>SimGameStatsConstants</c>.
-/// </summary>
+/// <summary>The career's balance values that differ from those of the simulation. All others are in <c>SimGameStatsConstants</c>.</summary>
 public static class GameStatsConstants
 {
     public static readonly IReadOnlyList<int> minPerformanceBonusForTier = [-50, -25, -20, 1];
@@ -19,7 +16,7 @@ public static class GameStatsConstants
 
     public static float GetPitStopAverageTimeLoss() => SimGameStatsConstants.GetPitStopAverageTimeLoss();
 
-    /// <summary>How generous a title sponsor is, 1 to 4, by what it pays at once.</summary>
+    /// <summary>Rates a title sponsor's initial payment from 1 to 4.</summary>
     public static int GetTitleSponsorUpFrontLevel(long amount) => Level((float)amount / SimGameStatsConstants.millionScalar, 5, 7, 9);
 
     public static int GetTitleSponsorPerRaceLevel(long amount) => Level((float)amount / SimGameStatsConstants.millionScalar, 0.5f, 0.7f, 0.9f);

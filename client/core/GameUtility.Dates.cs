@@ -63,7 +63,7 @@ public static partial class GameUtility
         return inNumber.ToString(CultureInfo.InvariantCulture);
     }
 
-    /// <summary>"3rd"; numbers without an ordinal come as digits.</summary>
+    /// <summary>An ordinal number such as "3rd". Numbers for which there is no such text are returned as digits.</summary>
     public static string OrdinalString(int inNumber) =>
         inNumber is >= 0 and <= LastOrdinal
             ? Localisation.Localise(OrdinalLocalisationID(inNumber))
@@ -98,7 +98,7 @@ public static partial class GameUtility
         builder.Append(",  ").Append(CultureInfo.CurrentCulture, $"{date:HH:mm}");
     }
 
-    /// <summary>5th Mar 2024</summary>
+    /// <summary>A date such as "5th Mar 2024".</summary>
     public static string LongDate(DateTime date)
     {
         var text = new StringBuilder();
@@ -114,7 +114,9 @@ public static partial class GameUtility
         AppendMonthAndYear(builder, date);
     }
 
-    /// <summary>Whether the day of the month is written as an ordinal: 5th March and 5. März, but 5 mars, and yet 1er mars.</summary>
+    /// <summary>
+    /// Whether the player's language writes this day of the month as an ordinal: 5th March and 5. März, but 5 mars, although 1er mars.
+    /// </summary>
     private static bool IsDayCounted(int day) => Localisation.GetCurrentLanguageColumnName() switch
     {
         "English" or "German" => true,

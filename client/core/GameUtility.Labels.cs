@@ -36,7 +36,7 @@ public static partial class GameUtility
         for (var i = 0; i < fields?.Count; i++) SetOptionalText(fields[i], text);
     }
 
-    /// <summary>If the key is unknown, the key itself is shown.</summary>
+    /// <summary>Shows the text of a key. If the key is unknown, the key itself is shown.</summary>
     public static void SetOptionalTextLocalise(Label? field, string? key, object? about = null) => Localisation.Localise(key, field, about);
 
     // Numbers
@@ -75,7 +75,7 @@ public static partial class GameUtility
 
     public static void SetSessionTimeText(float inTime, Label? field) => SetText(field, inTime, GetSessionTimeText);
 
-    /// <summary>A position of 0 means that there is none yet.</summary>
+    /// <summary>Shows a position such as "3rd"; "-" for 0, which means that there is none yet.</summary>
     public static void OrdinalStringSetRichText(int inNumber, Label? field)
     {
         if (inNumber == 0) SetOptionalText(field, "-");
@@ -88,10 +88,10 @@ public static partial class GameUtility
         else LocaliseWithOrdinal(field, Texts.PositionOrAbove, inPosition);
     }
 
-    /// <summary>05 Mar 2024,  14:07</summary>
+    /// <summary>Shows date and time: "05 Mar 2024,  14:07".</summary>
     public static void SetOptionalLocalisedDateTimeText(DateTime date, Label? field) => SetText(field, date, AppendDateTime);
 
-    /// <summary>5th Mar 2024</summary>
+    /// <summary>Shows a date: "5th Mar 2024".</summary>
     public static void SetOptionalLocalisedLongDateText(DateTime date, Label? field) => SetText(field, date, AppendLongDate);
 
     private static void LocaliseWithOrdinal(Label? field, string key, int position) =>
@@ -104,7 +104,7 @@ public static partial class GameUtility
         text.Append('%');
     }
 
-    // The values travel as an argument, so that a refresh makes no closure.
+    // The values are passed as an argument, so that no closure is allocated on each refresh.
     private static void SetText<T>(Label? field, T of, Action<StringBuilder, T> append)
     {
         if (!field.IsAlive()) return;

@@ -9,7 +9,7 @@ public static partial class GameUtility
         None = 0,
         Money = 1,
         Abbreviation = 2,
-        /// <summary>All digits up to 999,999, shortened above.</summary>
+        /// <summary>Shows all digits up to 999,999, and abbreviates higher numbers.</summary>
         PlayerStat = 3,
     }
 
@@ -23,7 +23,7 @@ public static partial class GameUtility
         AppendDigits(builder, Magnitude(value), min_digits, Localisation.NumberGroupSeparator);
     }
 
-    /// <summary>Writes the first digits of a fraction: 45 milliseconds with three digits are 045.</summary>
+    /// <summary>Writes the first digits after a decimal point: 45 milliseconds with three digits are "045".</summary>
     public static void AppendAsFractional(StringBuilder builder, int value, int num_digits, bool isMilliseconds)
     {
         var start = builder.Length;
@@ -31,7 +31,9 @@ public static partial class GameUtility
         builder.Length = Math.Min(builder.Length, start + num_digits);
     }
 
-    /// <summary>Fills a template such as "00.000": the first run of zeros with the first value, the last with the last.</summary>
+    /// <summary>
+    /// Writes two numbers into a template such as "00.000": the first one replaces the first group of zeros, the second one the last.
+    /// </summary>
     public static void Format(StringBuilder builder, string format, int value1, int value2, bool isMilliseconds) =>
         Format(builder, format, value1, value1, value2, isMilliseconds);
 
@@ -64,7 +66,7 @@ public static partial class GameUtility
     public static void AppendMoney(StringBuilder builder, int value) => AppendMoney(builder, (long)value);
     public static void AppendMoney(StringBuilder builder, long value) => AppendAbbreviation(builder, value * UIConstants.MONEY_MULTIPLIER);
 
-    /// <summary>An amount of money without an icon: 12.48M, or +270K if it was won.</summary>
+    /// <summary>Writes an amount of money without an icon: "12.48M", or "+270K" if it was won.</summary>
     public static string Money(long thousands, bool won = false)
     {
         var text = new StringBuilder(won && thousands >= 0 ? "+" : "");
@@ -72,12 +74,12 @@ public static partial class GameUtility
         return text.ToString();
     }
 
-    /// <summary>An amount of money with the icon of the currency.</summary>
+    /// <summary>Writes an amount of money with the icon of the currency.</summary>
     public static string Cash(long thousands, bool won = false) => $"{CashIcon} {Money(thousands, won)}";
 
     public static void AppendAbbreviation(StringBuilder builder, int value) => AppendAbbreviation(builder, (long)value);
 
-    /// <summary>1500 is 1.5K; halves round away from zero.</summary>
+    /// <summary>Writes an abbreviated number: 1500 becomes "1.5K". Halves are rounded away from zero.</summary>
     public static void AppendAbbreviation(StringBuilder builder, long value)
     {
         var magnitude = Magnitude(value);
@@ -131,7 +133,10 @@ public static partial class GameUtility
 
     private static ulong Magnitude(long value) => value < 0 ? (ulong)-(value + 1) + 1 : (ulong)value;
 
-    /// <summary>Writes nothing for 0 when no digit is asked for. Leading zeros are grouped like other digits.</summary>
+    /// <summary>
+    /// Writes the digits of a number, with separators between thousands, also
+    /// among leading zeros. If <c>min_digits</c> is 0, nothing is written for 0.
+    /// </summary>
     private static void AppendDigits(StringBuilder builder, ulong magnitude, int min_digits, char separator)
     {
         var count = 0;

@@ -3,7 +3,7 @@ using System.Text;
 /// <summary>Texts of durations, lap times, gaps and the session clock. All floats are seconds.</summary>
 public static partial class GameUtility
 {
-    /// <summary>A countdown in its two largest units, such as days and hours; never below 0.</summary>
+    /// <summary>Writes the remaining time in its two largest units, such as days and hours; never below 0.</summary>
     public static void FormatTimeSpan(TimeSpan duration, StringBuilder builder)
     {
         var (key, first, second) = duration switch
@@ -24,7 +24,8 @@ public static partial class GameUtility
     }
 
     /// <summary>
-    /// Whether another second has begun since the last call. Labels don't need this, because they ignore a text that they already show.
+    /// Whether the number of whole seconds has changed since the last call.
+    /// Labels don't need this, because they ignore a text that they already show.
     /// </summary>
     public static bool IsNewSecond(this TimeSpan left, ref int last)
     {
@@ -33,7 +34,7 @@ public static partial class GameUtility
         return true;
     }
 
-    /// <summary>A duration in whole weeks, days or hours.</summary>
+    /// <summary>Writes a duration in whole weeks, days or hours.</summary>
     public static string FormatTimeSpanWeeks(TimeSpan duration)
     {
         if (duration.TotalDays >= 7) return Count(Math.Max(1, Math.Round(Math.Round(duration.TotalDays) / 7)), Texts.OneWeek, Texts.Weeks);
@@ -51,7 +52,7 @@ public static partial class GameUtility
         return wrapper.stringBuilder.ToString();
     }
 
-    /// <summary>1:23.456, and 1:23.4 while the lap runs.</summary>
+    /// <summary>Writes a lap time: "1:23.456", or "1:23.4" while the lap isn't finished.</summary>
     public static void GetLapTimeText(StringBuilder builder, float inLapTime, bool inIsCurrentLap = false)
     {
         if (MathsUtility.Approximately(inLapTime, 0))
@@ -76,7 +77,7 @@ public static partial class GameUtility
         return wrapper.stringBuilder.ToString();
     }
 
-    /// <summary>+0.345, and +0.3 when trimmed.</summary>
+    /// <summary>Writes the gap between two cars: "+0.345", or "+0.3" with one decimal place.</summary>
     public static void GetGapTimeText(StringBuilder builder, float inTimeGap, bool trimTo1DecimalPlace = false)
     {
         var magnitude = Math.Abs(inTimeGap);
@@ -95,7 +96,7 @@ public static partial class GameUtility
         return wrapper.stringBuilder.ToString();
     }
 
-    /// <summary>9:05, and 1:5:03 from one hour on.</summary>
+    /// <summary>Writes the time of a session: "9:05", or "1:5:03" from one hour on.</summary>
     public static void GetSessionTimeText(StringBuilder builder, float inTime)
     {
         HoursMinutesSeconds(inTime, out var hours, out var minutes, out var seconds);
@@ -104,18 +105,18 @@ public static partial class GameUtility
     }
 
     /// <summary>
-    /// The difference between two times as they are written, with one decimal
-    /// place: 6.3 and 5.4 are 0.9 apart, whatever their other digits.
+    /// The difference between two times after both have been rounded to one decimal
+    /// place, as they are shown: 6.3 and 5.4 are 0.9 apart, whatever their other digits.
     /// </summary>
     public static float WrittenGain(float after, float before)
     {
         return (float)(Written(after) - Written(before));
 
-        // Rounds as texts do: in a float, 5.65 is often a little less, but it is written as 5.7 all the same.
+        // Round like the displayed text: as a float, 5.65 is often a little less, but it is shown as 5.7 all the same.
         static decimal Written(float seconds) => Math.Round((decimal)seconds, 1, MidpointRounding.AwayFromZero);
     }
 
-    /// <summary>4.0 s, as the player's language writes it.</summary>
+    /// <summary>A number of seconds with its unit, such as "4.0 s", in the player's language.</summary>
     public static string SecondsText(float seconds) => Localisation.Localise(Texts.PitStopSeconds, new StringVariableParser { floatValue1 = seconds });
 
     public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes, out int seconds)

@@ -1,14 +1,14 @@
 using System.ComponentModel;
 using System.Reflection;
 
-/// <summary>Chance, ranges, units, texts and assets: small tools that many features share.</summary>
+/// <summary>Small tools that many features share: random numbers, ranges, units, texts and assets.</summary>
 public static partial class GameUtility
 {
-    /// <summary>The upper bound is excluded.</summary>
+    /// <summary>A random whole number. The upper bound is excluded.</summary>
     public static int GetRandom(int inMin, int inMax) => RandomUtility.GetRandom(inMin, inMax);
     public static int GetRandomInc(int inMin, int inMax) => RandomUtility.GetRandomInc(inMin, inMax);
 
-    /// <summary>No entry keeps its place.</summary>
+    /// <summary>Shuffles a list so that no entry stays where it was.</summary>
     public static void ShuffleList<T>(IList<T>? list)
     {
         for (var last = (list?.Count ?? 0) - 1; last > 0; last--)
@@ -37,10 +37,10 @@ public static partial class GameUtility
         return parts;
     }
 
-    /// <summary>The name of a team. Those that have none yet get a placeholder.</summary>
+    /// <summary>The name of a team, or a placeholder if it has none yet.</summary>
     public static string TeamName(string? name) => string.IsNullOrWhiteSpace(name) ? Localisation.Localise(Texts.NamelessTeam) : name;
 
-    /// <summary>A text from a bundle as it was last published; before the login, as it was installed.</summary>
+    /// <summary>Loads a text file from a bundle: after the login the latest downloaded version, before it the installed one.</summary>
     public static string? LoadTextAsset(string filename, string bundle) =>
         (Services.Current.AssetBundles is { state: AssetBundleManager.State.Finished } bundles ? bundles.GetAsset<string>(filename, bundle) : null)
         ?? Content.Asset<string>(filename, bundle);

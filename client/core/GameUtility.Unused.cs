@@ -11,10 +11,10 @@ using SkiaSharp;
 /// </summary>
 public static partial class GameUtility
 {
-    /// <summary>Which axes of the content move.</summary>
+    /// <summary>The axes along which a scroll view's content moves.</summary>
     public enum AnchorType { X, Y, Both }
 
-    /// <summary>Where the target comes to rest.</summary>
+    /// <summary>The place in the scroll view to which the target node is brought.</summary>
     public enum AnchorLocation { Top, CenterVertical, Bottom, Left, CenterHorizontal, Right }
 
     public const float defaultImageFillAmountIfDifferentTolerance = 1 / 512f;
@@ -147,7 +147,7 @@ public static partial class GameUtility
     public static void SetOptionalTextIntValueWithSignPercentage(IReadOnlyList<Label?>? fields, long value) =>
         SetText(fields, value, AppendSignedPercentage);
 
-    /// <summary>x3 or 3x.</summary>
+    /// <summary>Writes a multiplier: "x3", or "3x" if <c>xFirst</c> is false.</summary>
     public static void SetOptionalTextIntValueTimes(Label? field, long value, bool xFirst = true) =>
         SetText(field, (value, xFirst), static (text, of) => AppendTimes(text, of.value, of.xFirst, NumberMode.None));
 
@@ -172,7 +172,9 @@ public static partial class GameUtility
             Append(text.Append(' '), of.value);
         });
 
-    /// <summary>A reward on one line: tokens and money, or else its card packs. An empty one leaves the field as it is.</summary>
+    /// <summary>
+    /// Writes a reward on one line: its tokens and money, or else its card packs. If the reward is empty, the label stays as it is.
+    /// </summary>
     /// <param name="money">In thousands.</param>
     public static void SetOptionalTextReward(Label? field, int money, int tokens, string? cardPack = null, int packs = 0)
     {
@@ -216,7 +218,7 @@ public static partial class GameUtility
         else LocaliseWithOrdinal(field, Texts.PositionOnGrid, inPosition);
     }
 
-    /// <summary>Mar 2024</summary>
+    /// <summary>Writes month and year: "Mar 2024".</summary>
     public static void SetOptionalLocalisedShortDateText(DateTime date, Label? field) => SetText(field, date, AppendMonthAndYear);
 
     private static void AppendTimes(StringBuilder text, long value, bool xFirst, NumberMode mode)
@@ -228,7 +230,7 @@ public static partial class GameUtility
 
     // ---- Layout ----
 
-    /// <summary>The content's position that brings a target to a place in the view. Moves nothing.</summary>
+    /// <summary>The scroll position that brings a target node to a place in the view. Doesn't scroll there.</summary>
     public static Vector2 GetScrollRectTargetPosition(Node target, ScrollView view, AnchorType axes, AnchorLocation location)
     {
         var (x, y) = (ContentMinusTarget(target, view).X, ContentMinusTarget(target, view).Y);
@@ -246,7 +248,7 @@ public static partial class GameUtility
         return new(axes == AnchorType.Y ? now.X : x, axes == AnchorType.X ? now.Y : y);
     }
 
-    /// <summary>Moves the content at once, without springing back. The location counts for vertical lists only.</summary>
+    /// <summary>Scrolls to a target node at once, without springing back. The location only counts for vertical lists.</summary>
     public static void SnapScrollRectTo(
         Node target, ScrollView? view, AnchorType axes, AnchorLocation location, Node? viewport = null)
     {
@@ -289,7 +291,9 @@ public static partial class GameUtility
         }
     }
 
-    /// <summary>Lays one rectangle over another, 5 units smaller; with equal sizes it only moves there.</summary>
+    /// <summary>
+    /// Moves the destination node over the source node. If their sizes differ, it also becomes as large as the source, less 5 units.
+    /// </summary>
     public static void CopyTransform(Node? source, Node? destination, float widthOffset = 0, float heightOffset = 0)
     {
         if (!source.IsAlive() || !destination.IsAlive()) return;
@@ -305,7 +309,7 @@ public static partial class GameUtility
         to.ScreenPosition = from.ScreenPosition;
     }
 
-    /// <summary>Lets a camera draw exactly inside a rectangle of the interface.</summary>
+    /// <summary>Sets a camera's viewport to the rectangle of an interface node.</summary>
     public static void FitCameraViewRectToRefSize(Camera camera, Node reference)
     {
         Span<Vector2> corners = stackalloc Vector2[4];
@@ -315,7 +319,7 @@ public static partial class GameUtility
         camera.Viewport = new(from.X, from.Y, size.X, size.Y);
     }
 
-    /// <summary>The nearest thing that can be tapped under a touch, by the box round its mesh.</summary>
+    /// <summary>Finds the nearest 3D object under a touch that can be tapped, by the bounding box of its mesh.</summary>
     public static bool IsClickOnTapDetectObject(Camera camera, Vector2 touch, [NotNullWhen(true)] out Node? hit)
     {
         var (from, direction) = camera.ScreenRay(touch);
@@ -333,7 +337,7 @@ public static partial class GameUtility
         return hit != null;
     }
 
-    /// <summary>In lengths of the direction; infinite when the ray misses.</summary>
+    /// <summary>The distance along a ray to a box, in multiples of the direction's length; infinite if the ray misses the box.</summary>
     private static float DistanceToBox(Vector3 from, Vector3 direction, Vector3 min, Vector3 max)
     {
         var (a, b) = ((min - from) / direction, (max - from) / direction);
@@ -346,7 +350,7 @@ public static partial class GameUtility
     public static bool IsChildInHierarchy(Node node, Node? child) => IsParentInHierarchy(child, node);
     public static string GetPath(Node node) => node.Path;
 
-    /// <summary>From the middle of the target to the pivot of the content, in units of the interface.</summary>
+    /// <summary>The vector from the middle of the target node to the pivot of the scroll view's content, in canvas units.</summary>
     private static Vector2 ContentMinusTarget(Node target, ScrollView view)
     {
         Span<Vector2> corners = stackalloc Vector2[4];
@@ -363,7 +367,7 @@ public static partial class GameUtility
         Append(builder, value, min_digits);
     }
 
-    /// <summary>0.125 is 12.5% with one place.</summary>
+    /// <summary>Formats a share as a percentage: 0.125 becomes "12.5%" with one decimal place.</summary>
     public static string FormatForPercentage(float inNormValue, float inDecimalPlaces, bool inSign, bool inForceDecimalPlaces)
     {
         var places = (int)Math.Ceiling(Math.Max(inDecimalPlaces, 0));
@@ -420,11 +424,11 @@ public static partial class GameUtility
 
     public static float GetRandom01() => RandomUtility.GetRandom01();
 
-    /// <summary>A person's rating near a guide value.</summary>
+    /// <summary>A random rating for a person, close to the guide rating.</summary>
     public static int GenerateRating(int inGuideRating) => Math.Clamp(
         GetRandomInc(inGuideRating - MaxPersonRatingDelta, inGuideRating + MaxPersonRatingDelta), MinRating, MaxRating);
 
-    /// <summary>A value beyond one end of the range becomes the other end.</summary>
+    /// <summary>Wraps a value round: below the minimum it becomes the maximum, above the maximum the minimum.</summary>
     public static int Wrap(int inValue, int inMin, int inMax) =>
         inValue < inMin ? inMax : inValue > inMax ? inMin : inValue;
 
@@ -434,16 +438,16 @@ public static partial class GameUtility
         return new_min + (new_max - new_min) * (Math.Clamp(value, old_min, old_max) - old_min) / (old_max - old_min);
     }
 
-    /// <summary>The height at x of the line through a point with slope m.</summary>
+    /// <summary>The y value at x of the line through a point with slope m.</summary>
     public static float GetY(float x, Vector2 point, float m) => m * x + (point.Y - point.X * m);
 
     public static float GetX(float y, Vector2 point, float m) => (y - (point.Y - point.X * m)) / m;
 
-    /// <summary>The height at x of the line through two points; NaN if the line is vertical.</summary>
+    /// <summary>The y value at x of the line through two points; NaN if the line is vertical.</summary>
     public static float GetY(float x, Vector2 point1, Vector2 point2) =>
         point1.X == point2.X ? float.NaN : GetY(x, point1, (point2.Y - point1.Y) / (point2.X - point1.X));
 
-    /// <summary>From 0 (very poor) to 1 (perfect).</summary>
+    /// <summary>Turns an opinion from 0 (very poor) to 1 (perfect) into its level.</summary>
     public static Opinion GetOpinion(float inOpinion01) => inOpinion01 switch
     {
         < 0.2f => Opinion.VeryPoor,
@@ -460,7 +464,7 @@ public static partial class GameUtility
     public static float MetersPerSecondToKilometersPerHour(float speed) => speed * 3600 / 1000;
     public static double ConvertBytesToMegabytes(long bytes) => bytes / 1024f / 1024f;
 
-    /// <summary>A member by its name or number; the zero value for anything else.</summary>
+    /// <summary>Parses an enum member from its name or number. Anything else gives the member with the value 0.</summary>
     public static T GetEnumFromValue<T>(string inValue) where T : struct, Enum
     {
         if (Enum.TryParse<T>(inValue, out var value)) return value;
@@ -493,7 +497,7 @@ public static partial class GameUtility
 
     public static bool IsValidEmail(string? text) => !string.IsNullOrEmpty(text) && EmailShape.IsMatch(text);
 
-    /// <summary>Spreads a sentence over several fields.</summary>
+    /// <summary>Splits a sentence over several labels, with about the same number of words in each.</summary>
     public static void SplitLocalistionString(string text, IReadOnlyList<Label?> fields)
     {
         var parts = EvenlySplitString(text, fields.Count);
@@ -548,7 +552,7 @@ public static partial class GameUtility
         for (var i = 0; i < groups?.Count; i++) SetCanvasGroupAlpha(groups[i], alpha);
     }
 
-    /// <summary>Whether the elements below catch touches.</summary>
+    /// <summary>Sets whether the nodes below a canvas group catch touches.</summary>
     public static void SetCanvasGroupBlocksRaycasts(CanvasGroup? group, bool blocks)
     {
         if (group.IsAlive() && group.CatchesTouches != blocks) group.CatchesTouches = blocks;
@@ -585,7 +589,7 @@ public static partial class GameUtility
         toggle.Changed.Add(listenerToSkip);
     }
 
-    /// <returns>Whether it moved.</returns>
+    /// <returns>Whether the node's index has changed.</returns>
     public static bool SetSiblingIndex(Node node, int index)
     {
         if (node.Index == index) return false;
@@ -615,7 +619,7 @@ public static partial class GameUtility
 
     public static void SetTextColour(Label? field, SKColor colour) => SetImageColour(field, colour);
 
-    /// <summary>Only removing all listeners removes this one.</summary>
+    /// <summary>Calls an action with a value when the button is clicked. This listener can only be removed together with all others.</summary>
     public static void AddOnClickListener<T>(Button? button, Action<T>? action, T value)
     {
         if (button.IsAlive() && action != null) button.Clicked.Add(() => action(value));
@@ -656,7 +660,7 @@ public static partial class GameUtility
         if (toggle.IsAlive()) toggle.Changed.RemoveAll();
     }
 
-    /// <summary>Controls make their own sounds.</summary>
+    /// <summary>Does nothing, because controls play their click sounds themselves.</summary>
     public static void AddClickSounds(Node node) { }
 
     public static bool ButtonIsClickable(Button? button) => button.IsAlive() && button.Interactable && button.Node.Active;

@@ -2,8 +2,8 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>
-/// Setters that screens call on every refresh: a target that is missing or destroyed is skipped, and one that already
-/// is as asked is left alone.
+/// Setters for widgets that screens call on every refresh. They ignore widgets
+/// that are null or destroyed, and do nothing if the value hasn't changed.
 /// </summary>
 public static partial class GameUtility
 {
@@ -29,7 +29,7 @@ public static partial class GameUtility
         for (var i = 0; i < components?.Count; i++) SetActive(components[i], inIsActive);
     }
 
-    /// <summary>Gives one entry the value and every other its opposite.</summary>
+    /// <summary>Switches the node at the index on or off, and all others the opposite way.</summary>
     public static void SetActive(IReadOnlyList<Node?> nodes, bool inIsActive, int index)
     {
         for (var i = 0; i < nodes.Count; i++) SetActive(nodes[i], inIsActive == (i == index));
@@ -110,7 +110,7 @@ public static partial class GameUtility
         }
     }
 
-    /// <summary>Whether a touch lies in a node's rectangle. The caller passes the buffers, so that a touch allocates nothing.</summary>
+    /// <summary>Whether a touch is inside a node's rectangle. The caller passes the buffers, so that no memory is allocated.</summary>
     public static bool IsClickOnTapDetectOverlayObject(Vector2 touch, Node node, ref SKRect rectangle, Vector2[] corners)
     {
         node.Rect.GetCorners(corners);

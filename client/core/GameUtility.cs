@@ -1,8 +1,8 @@
 using System.Text;
 
 /// <summary>
-/// What every screen, dialog and manager calls: texts of numbers and times, setters that write only what has changed,
-/// and small tools. Texts are built in pooled builders, so that refreshing them every frame creates nothing.
+/// Helpers for all screens, dialogs and managers: texts of numbers and times, setters that only write changed values,
+/// and small tools. Texts are built in pooled string builders, so that refreshing them every frame allocates no memory.
 /// </summary>
 public static partial class GameUtility
 {
@@ -15,7 +15,7 @@ public static partial class GameUtility
         public AssertException(string message, Exception innerException) : base(message, innerException) { }
     }
 
-    /// <summary>Lends a builder until it is disposed; <c>using</c> gives it back also when an exception passes.</summary>
+    /// <summary>A string builder on loan from the pool. Disposing returns it, so declare it with <c>using</c>.</summary>
     public sealed class StringBuilderWrapper : IDisposable
     {
         private readonly StringBuilder mStringBuilder;
@@ -72,12 +72,12 @@ public static partial class GameUtility
         set => Services.Current.AssertMode = value;
     }
 
-    /// <summary>Whether a game runs on this thread. On the game's helper threads this is false.</summary>
+    /// <summary>Whether this is the game's main thread. False on its worker threads.</summary>
     public static bool IsInMainThread => Services.Exist;
 
     public static void Assert(bool inExpression) => Assert(inExpression, "Assertion failed");
 
-    /// <summary>A broken assumption: ends the session through the error dialog, or throws in tests that ask for it.</summary>
+    /// <summary>Checks a condition. If it is false, the error dialog ends the session, or an exception is thrown in tests that ask for it.</summary>
     public static void Assert(bool inExpression, string inErrorMessage, object? context = null)
     {
         if (inExpression) return;

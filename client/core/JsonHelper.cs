@@ -1,4 +1,4 @@
-/// <summary>JSON as the whole game reads and writes it.</summary>
+/// <summary>Reads and writes JSON, with the same settings for the whole game.</summary>
 public static class JsonHelper
 {
     public const string INDENT_STRING = "    ";
@@ -12,7 +12,7 @@ public static class JsonHelper
     public static object FromJson(string text, Type type) => Json.Read(text, type);
     public static T FromJson<T>(string text) => Json.Read<T>(text);
 
-    /// <summary>Breaks lines and indents; what stands in quotes stays as it is.</summary>
+    /// <summary>Formats JSON with line breaks and indentation. Quoted text isn't changed.</summary>
     public static string FormatJson(string text)
     {
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();

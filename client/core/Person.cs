@@ -1,4 +1,4 @@
-/// <summary>A person with a name who can appear in texts: a driver, an engineer, a fan.</summary>
+/// <summary>A person whose name can appear in texts, such as a driver, an engineer or a fan.</summary>
 public interface IPerson
 {
     string name { get; }
@@ -6,11 +6,11 @@ public interface IPerson
     string lastName { get; }
     Person.Gender gender { get; }
 
-    /// <summary>The team this person belongs to, or none.</summary>
+    /// <summary>The team that this person belongs to; null for none.</summary>
     object? GetTeam();
 }
 
-/// <summary>A person by name. Persons of the same name are the same.</summary>
+/// <summary>A person with a name. Two persons with the same name are equal.</summary>
 public class Person : IPerson, IEquatable<Person>, IComparable<Person>
 {
     public enum Gender { Male, Female }
@@ -37,7 +37,7 @@ public class Person : IPerson, IEquatable<Person>, IComparable<Person>
     public static void SortByName<T>(List<T> persons, bool ascending) where T : Person =>
         persons.Sort((a, b) => ascending ? a.CompareTo(b) : b.CompareTo(a));
 
-    /// <summary>Countries where the family name comes first.</summary>
+    /// <summary>Whether the family name comes first in a country.</summary>
     public static bool UseEasternNamingConvention(Nationality.Country country) => country is Nationality.Country.Cambodia
         or Nationality.Country.China or Nationality.Country.Hungary or Nationality.Country.Japan
         or Nationality.Country.NorthKorea or Nationality.Country.SouthKorea or Nationality.Country.Vietnam;

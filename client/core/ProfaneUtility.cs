@@ -1,7 +1,7 @@
 using System.Text;
 using Career;
 
-/// <summary>Checks the names that players choose, and masks what offends in the names of others.</summary>
+/// <summary>Checks the names that players choose for offensive words, and masks such words in the names of others.</summary>
 public static class ProfaneUtility
 {
     public enum Result { Okay, Profane, IncorrectLength }
@@ -11,18 +11,18 @@ public static class ProfaneUtility
 
     private static string[]? profaneWords => Services.Current.ProfaneWords;
 
-    /// <summary>Reads the list that comes with the texts. Until then every word is fine.</summary>
+    /// <summary>Loads the list of offensive words. Before that, every name is allowed.</summary>
     public static void Load()
     {
         if (GameUtility.LoadTextAsset("ProfanityList.json", "localisation") is not { } text) return;
-        // An empty word would be found in every name.
+        // Leave out empty entries, which would match every name.
         Services.Current.ProfaneWords = [.. JsonHelper.FromJson<string[]>(text).Where(word => word.Length > 0)];
     }
 
     public static bool IsProfaneName(string name) =>
         profaneWords?.Any(word => name.Contains(word, StringComparison.OrdinalIgnoreCase)) == true;
 
-    /// <param name="sanitised">The name with every listed word masked once.</param>
+    /// <param name="sanitised">The name, with the first occurrence of each offensive word masked.</param>
     public static bool IsProfaneName(string name, out string sanitised)
     {
         var masked = new StringBuilder(name);
@@ -38,7 +38,7 @@ public static class ProfaneUtility
         return found;
     }
 
-    /// <summary>Spaces around a name aren't kept.</summary>
+    /// <summary>Checks the length and the words of a name. Spaces round it are ignored.</summary>
     public static Result IsAllowableUserName(string? name) =>
         name?.Trim() is not { Length: >= MIN_NAME_LENGTH and <= MAX_NAME_LENGTH } ? Result.IncorrectLength
         : IsProfaneName(name) ? Result.Profane

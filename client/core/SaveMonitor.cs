@@ -4,22 +4,25 @@ using System.Runtime.CompilerServices;
 
 namespace CVN.Utils;
 
-/// <summary>For developers: finds all collections that can be reached from an object, and reports those that change while nothing should.</summary>
+/// <summary>
+/// For developers: finds all collections that can be reached from an object,
+/// and reports those that change although nothing should change them.
+/// </summary>
 public sealed class SaveMonitor : IDisposable
 {
     private sealed record CollectionInfo(ICollection mCollection, int mCount, string Path);
 
-    /// <summary>Whether a paused game is watched.</summary>
+    /// <summary>Whether collections are watched while the game is paused.</summary>
     public static bool Enabled { get; set; }
 
-    /// <summary>Whether a value holds no collections, or leads out of the career into the interface.</summary>
+    /// <summary>Whether a value is skipped, because it contains no collections, or belongs to the interface and not to the career.</summary>
     private static bool IsIgnored(object value) => value is string or Delegate or Type or Component or Node || value.GetType() is { IsPrimitive: true } or { IsEnum: true };
 
     private readonly HashSet<object> mIgnoredObjects = new(ReferenceEqualityComparer.Instance);
     private readonly List<CollectionInfo> mCollectionInfoList = [];
     private readonly Timer mFred;
 
-    /// <param name="name">How paths in the reports begin.</param>
+    /// <param name="name">The name of the root object, with which all paths in the reports begin.</param>
     public SaveMonitor(object root, string name = "Game.instance", TimeSpan? interval = null)
     {
         try
@@ -39,7 +42,7 @@ public sealed class SaveMonitor : IDisposable
 
     public int Count => mCollectionInfoList.Count;
 
-    /// <summary>Reports collections whose count has changed. Reads nothing but the counts, because it runs on a thread of its own.</summary>
+    /// <summary>Reports collections whose count has changed. It only reads the counts, because it runs on a thread of its own.</summary>
     public void Check()
     {
         foreach (var info in mCollectionInfoList)
@@ -48,7 +51,7 @@ public sealed class SaveMonitor : IDisposable
 
     private void Walk(object owner, string path)
     {
-        // Throws before a very deep career uses up the stack.
+        // Throws an exception before a deeply nested career overflows the stack.
         RuntimeHelpers.EnsureSufficientExecutionStack();
         if (owner is ICollection collection and not Array) mCollectionInfoList.Add(new(collection, collection.Count, path));
 

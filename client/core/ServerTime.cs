@@ -27,7 +27,7 @@ public sealed partial class Services
     public TimeSpan ServerTimeOffset { get; set; }
 }
 
-/// <summary>Dates and the millisecond timestamps of server data.</summary>
+/// <summary>Converts between dates and the timestamps in milliseconds that the server uses.</summary>
 public static class DateTimeUtility
 {
     public static readonly DateTime UTC_START = DateTime.UnixEpoch;
@@ -35,14 +35,12 @@ public static class DateTimeUtility
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
-    /// <summary>
-    /// The time left until then; <see cref="TimeSpan.MinValue"/> for <see cref="DateTime.MinValue"/>, which stands for no time at all.
-    /// </summary>
+    /// <summary>The time left until a date. <see cref="DateTime.MinValue"/> stands for no date, and gives <see cref="TimeSpan.MinValue"/>.</summary>
     public static TimeSpan Until(DateTime time) => time == DateTime.MinValue ? TimeSpan.MinValue : time - Now;
 
     public static DateTime SafeParse(string text, DateTime defaultTime) => DateTime.TryParse(text, out var time) ? time : defaultTime;
 
-    /// <summary>Whole seconds from now; negative for what is past.</summary>
+    /// <summary>The whole seconds from now until a notification is due; negative if it is overdue.</summary>
     public static int GetNotificationTime(DateTime inTargetTime) => (int)(inTargetTime - Now).TotalSeconds;
 
     public static DateTime ConvertUTCMilliseconds(long time) => UTC_START.AddMilliseconds(time);

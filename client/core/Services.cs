@@ -1,6 +1,6 @@
 /// <summary>
-/// The objects of one run of the game. The static names (<c>Localisation</c>, <c>RandomUtility</c>, ...) use
-/// those of their thread, so that tests can run in parallel. Each area adds its own objects in its own file.
+/// The objects that belong to one run of the game. Static classes such as <c>Localisation</c> and <c>RandomUtility</c> use
+/// those of the current thread, so that tests can run in parallel. Each area adds its own objects in a file of its own.
 /// </summary>
 public sealed partial class Services(GameClock? clock = null, int? seed = null)
 {
@@ -24,8 +24,8 @@ public sealed partial class Services(GameClock? clock = null, int? seed = null)
     private SimContext _simulation = new(seed, clock);
 
     /// <summary>
-    /// The objects behind the simulation's static names: balance data from the start of the run, later
-    /// also the player's current race. Each race gets a new one, so that nothing is left of the last race.
+    /// The objects that the simulation's static classes use: at first the balance data, later also the
+    /// player's current race. Each race gets a new context, so that nothing is left of the last one.
     /// </summary>
     public SimContext Simulation
     {
@@ -39,8 +39,8 @@ public sealed partial class Services(GameClock? clock = null, int? seed = null)
     public Random Random => field ??= new(Seed);
 
     /// <summary>
-    /// The random numbers for the field, the weather and the luck of races. Pages and pictures must not
-    /// use them: they draw numbers in every frame, and how many frames there are depends on the machine.
+    /// The random numbers for the starting field, the weather and chance events in races. Don't use them for pages and pictures, which
+    /// need random numbers in every frame: how many frames there are depends on the machine, so the race would no longer be repeatable.
     /// </summary>
     public Random RaceRandom => field ??= new(~Seed);
 }

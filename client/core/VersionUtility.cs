@@ -10,13 +10,13 @@ public static class VersionUtility
         : "file not found";
 
     /// <summary>
-    /// The version, followed by a number that the build computes from everything that game
-    /// and service must have in common. They can play together only if this is the same.
+    /// The version, followed by a checksum of everything that the game and the
+    /// service have in common. They can only play together if it is the same.
     /// </summary>
     public static string GetFullVersion() => File.ReadAllText(ShippedBundles.File("Version.txt"));
 
-    /// <summary>Which of the configured deployments a title belongs to.</summary>
-    /// <exception cref="InvalidOperationException">It belongs to none.</exception>
+    /// <summary>The deployment that a title ID belongs to.</summary>
+    /// <exception cref="InvalidOperationException">The title ID belongs to no deployment.</exception>
     public static Version GetVersionEnum(string titleId, IReadOnlyList<string> deployments)
     {
         for (var i = 0; i < deployments.Count; i++)

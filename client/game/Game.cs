@@ -1,6 +1,6 @@
 /// <summary>
-/// The root of everything that is played: the managers, the player, the clock and the state machine. Boot creates it and
-/// feeds it while data arrives; a restart builds a new one.
+/// The root object of the game: the managers, the player, the clock and the state
+/// machine. Boot creates it and fills it as data arrives; a restart creates a new one.
 /// </summary>
 public sealed partial class Game
 {
@@ -54,7 +54,7 @@ public sealed partial class Game
 
     public static Game instance => Services.Current.Game ?? throw new InvalidOperationException("No game has been created yet.");
 
-    /// <summary>True only while the game is taken apart.</summary>
+    /// <summary>Whether the game is being shut down.</summary>
     public bool isBeingDestroyed => mIsBeingDestroyed;
 
     public static bool IsActive() => Services.Exist && Services.Current.Game != null;
@@ -215,7 +215,7 @@ public sealed partial class Game
         eventManager.Update();
     }
 
-    /// <summary>Steps that need this game, and end with it.</summary>
+    /// <summary>Runs a coroutine that is stopped when this game is destroyed.</summary>
     public void RunRoutine(IEnumerator<Wait> steps)
     {
         mRoutines.RemoveAll(static routine => routine.Done);

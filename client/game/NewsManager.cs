@@ -4,7 +4,7 @@ using SkiaSharp;
 using Notification = PopupNotificationQueue.NotificationType;
 
 /// <summary>
-/// The news from the backend. After each start, those that are new since the last
+/// The news from the backend. After each start, items that are new since the last
 /// time are shown once; the button on the home screen shows all that are still valid.
 /// </summary>
 public sealed class NewsManager
@@ -15,7 +15,7 @@ public sealed class NewsManager
     private const int LargestPicture = 4 << 20;
     private static readonly HttpClient Web = new() { Timeout = TimeSpan.FromSeconds(15), MaxResponseContentBufferSize = LargestPicture };
 
-    /// <summary>One item that is meant for this player.</summary>
+    /// <summary>A news item that is meant for this player.</summary>
     public sealed class NewsItem(TitleNewsItem item, TitleNewsBody body)
     {
         public readonly TitleNewsItem Item = item;
@@ -29,7 +29,7 @@ public sealed class NewsManager
 
         private static bool IsWeb(string address) => Uri.TryCreate(address, UriKind.Absolute, out var page) && page.Scheme is ("https" or "http");
 
-        /// <summary>In the player's language.</summary>
+        /// <summary>The title in the player's language.</summary>
         public string Title => NewsFormatter.Say(Item.Title, body);
         public string Text => NewsFormatter.Say(body.Body, body);
     }
@@ -46,8 +46,8 @@ public sealed class NewsManager
 
     private static DateTime Now => ServerTime.GetCurrentServerTime();
 
-    /// <param name="homeScreen">Whether the player has asked for the news. Otherwise only new items are shown, once the home screen is free.</param>
-    /// <param name="first">The item that he has pressed; otherwise the newest comes first.</param>
+    /// <param name="homeScreen">Whether the player has opened the news himself. Otherwise only new items are shown, once nothing else is open on the home screen.</param>
+    /// <param name="first">The item to show first; null for the newest.</param>
     public void ShowNews(bool homeScreen, NewsItem? first = null)
     {
         if (!homeScreen)
@@ -69,7 +69,7 @@ public sealed class NewsManager
 
     private void ChooseHeadline(List<TitleNewsItem> news)
     {
-        // The week's event has a line of its own.
+        // Skip news about the week's event, because the home screen has a separate line for it.
         Headline = news.Select(item => IsNewItemValid(item, out var valid, true) ? valid : null).FirstOrDefault(item => item != null && item.Item.Title != NewsTexts.Title(NewsTopic.EventBegins));
         HeadlineChanged?.Invoke();
     }
@@ -83,7 +83,7 @@ public sealed class NewsManager
         ParseTheNews(news, newsItems, false);
         if (newsItems.Count == 0) return;
         if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.News);
-        // A player who gets news isn't shown an offer as well.
+        // A player who is shown news isn't shown a special offer as well.
         Game.instance.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
         if (newsItems.Exists(item => item.ImageURL.Length > 0)) Game.instance.RunRoutine(DownloadImages(false));
     }
@@ -153,7 +153,7 @@ public sealed class NewsManager
             var download = Download(new(item.ImageURL));
             while (!download.IsCompleted) yield return Wait.Frame;
             if (download.GetAwaiter().GetResult() is { } picture) item.Image = new PictureSprite(picture);
-            // Asked for once, whether or not it came.
+            // Each picture is requested only once, even if the download fails.
             item.ImageURL = "";
         }
         if (homeScreen) ShowAll();

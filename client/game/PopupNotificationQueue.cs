@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public sealed class PopupNotificationQueue
 {
-    /// <summary>The weightiest first.</summary>
+    /// <summary>The types of notification, most important first.</summary>
     public enum NotificationType
     {
         InDriverHireState, DeveloperGift, FacebookReward, RaceRefund, EventReward, DriversRemoved, Dilemma, OfferNewHomeScreen, News,
@@ -16,7 +16,7 @@ public sealed class PopupNotificationQueue
         CustomEngineUpgradeFinished, OpenAppBundle, RankUpBundle, PostRaceBundle, RWFAvailable, DailyLogin, FriendBrought, Count,
     }
 
-    /// <summary>An answer that takes longer holds nobody up.</summary>
+    /// <summary>Seconds to wait for a backend reply that may add a notification. After that, the others are shown.</summary>
     private const double LongestWait = 5;
 
     /// <summary>
@@ -25,7 +25,8 @@ public sealed class PopupNotificationQueue
     private const double Calm = .4;
 
     /// <summary>
-    /// What a new series unlocks. These are added only once, when the player joins it, so they are stored until they have been shown.
+    /// Notifications about what a new series unlocks. These are added only once,
+    /// when the player joins it, so they are stored until they have been shown.
     /// </summary>
     private static readonly NotificationType[] SeriesNews =
         [NotificationType.OnPartUnlocked, NotificationType.OnEngineUnlocked, NotificationType.OnSponsorsUnlocked, NotificationType.RWFAvailable];
@@ -97,12 +98,11 @@ public sealed class PopupNotificationQueue
     public void ComeHome(Action whenQuiet)
     {
         mWhenQuiet = whenQuiet;
-        // If the player has broken off signing a new driver, he is asked again as
-        // soon as he has the money and the staff. Until then he can race for them.
+        // If the player cancelled signing a new driver, he is asked again as soon as he has the money and the staff. Until then he can race for them.
         if (!IsNotificationInQueue(NotificationType.InDriverHireState) && WaitingDriver is { } driver && ReplaceStaffScreen.CanSign(driver)) AddNotificationToQueue(NotificationType.InDriverHireState);
     }
 
-    /// <summary>In each frame at home.</summary>
+    /// <summary>Call in each frame on the home screen. Shows the next notification when nothing else is open.</summary>
     public void Update()
     {
         var now = Clock.RealTime;
@@ -117,7 +117,7 @@ public sealed class PopupNotificationQueue
     {
         if (DeletionRequest.hasRequestedDelete) DeletionRequest.ShowDeletionBlocker();
         else if (EndGameDialogBox.IsDue) Show<EndGameDialogBox>(top => top.Show());
-        // While the player waits for a race, he is only told if it was cancelled.
+        // While the player waits for a race, only show the notification that it was cancelled.
         else if (Game.instance.raceQueueManager.isInQueue) ShowSpecificNotification(NotificationType.RaceRefund);
         else
         {

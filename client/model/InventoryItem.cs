@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>An item that the player owns or could own. Only an owned one has an instance id.</summary>
+/// <summary>An item that the player owns or could own. Only owned items have an instance ID.</summary>
 public class InventoryItem
 {
     protected string mItemId = "", mItemInstanceId = "";
@@ -23,7 +23,7 @@ public class InventoryItem
     public bool IsItem(string item_id) => mItemId == item_id;
 }
 
-/// <summary>A strategy card: it gives its car a trait.</summary>
+/// <summary>A strategy card, which gives a car a trait.</summary>
 public sealed class StrategyInventoryItem : InventoryItem
 {
     private StrategyBalanceData? mData;

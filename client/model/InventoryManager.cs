@@ -16,7 +16,7 @@ public sealed partial class InventoryManager
     private ItemInstance? mVIPToken;
     private int mNumDriverUpgradesAvailable;
 
-    /// <summary>The inventory has been read.</summary>
+    /// <summary>Whether the inventory has been loaded.</summary>
     public bool isReady { get; private set; }
 
     public List<DriverInventoryItem> Drivers => mDrivers;
@@ -76,8 +76,8 @@ public sealed partial class InventoryManager
     }
 
     /// <summary>
-    /// Keeps the membership that lasts longest. A new one always replaces
-    /// it, because it already includes the time that was left of the others.
+    /// Updates the membership. The one that lasts longest is kept, but a new one always
+    /// replaces it, because it already includes the remaining time of the others.
     /// </summary>
     private void TakeMembership(ItemInstance token, bool isNew)
     {
@@ -146,7 +146,7 @@ public sealed partial class InventoryManager
     public EngineInventoryItem? GetEngineCard(string? item_id) => mEngines.Find(card => card.itemId == item_id);
     public EngineInventoryItem? GetEngineCardByInstanceId(string inItemInstanceId) => mEngines.Find(card => card.itemInstanceId == inItemInstanceId);
 
-    // For a card that the player doesn't own, these methods create one from the balance data, without an instance id.
+    // If the player doesn't own the card, these methods create it from the balance data, without an instance ID.
 
     public StrategyInventoryItem GetStrategyCard(string item_id) => mStrategies.Find(card => card.itemId == item_id) ?? new(item_id);
     public StrategyInventoryItem GetStrategyOrDefaultCard(string item_id) => GetStrategyCard(item_id);
@@ -192,7 +192,10 @@ public sealed partial class InventoryManager
 
     public int GetNumberOfCardsInInventory() => mDrivers.Count + mStrategies.Count;
 
-    /// <summary>Counts only the team's two drivers, because all others need a new contract before they can race.</summary>
+    /// <summary>
+    /// The number of drivers whose contract hasn't run out. Counts only the team's
+    /// two drivers, because all others need a new contract before they can race.
+    /// </summary>
     public int GetNumberOfDriversWithRacesLeft() => mDrivers.Count(driver => !driver.contractRunOut && driver.parentTeam != null);
 
     public int GetNumberOfUpgradesAvailable(InventoryItemType item_type) => item_type == InventoryItemType.Driver ? mNumDriverUpgradesAvailable : 0;

@@ -1,9 +1,9 @@
 using Career;
 
-/// <summary>Gives the bars and shared widgets the data of the running game.</summary>
+/// <summary>Provides the data and functions of the running game to the navigation bars and shared widgets.</summary>
 public sealed class LiveGame : UIGame
 {
-    /// <summary>From now on the interface shows this run's game.</summary>
+    /// <summary>Connects the interface to the running game.</summary>
     public static void Connect()
     {
         Services.Current.UIGame = new LiveGame();

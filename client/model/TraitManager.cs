@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>All traits, by number. Those of circuits have ids such as TT1 instead.</summary>
+/// <summary>All traits, by ID. Those of circuits have IDs such as TT1 instead of numbers.</summary>
 public sealed class TraitManager
 {
     public const string STAT_TRAITS_DATABASE_FNAME = "statsTraitsData.json", RACE_TRAITS_DATABASE_FNAME = "raceTraitsData.json",

@@ -18,7 +18,7 @@ public abstract class BaseTrait(TraitText text)
     public int upgradeTimeRaces => text.UT ?? 0;
     public int? upgradeTimeRacesNullable => text.UT;
 
-    /// <summary>Text keys. <see cref="SetupLocalisation"/> provides the values for their placeholders.</summary>
+    /// <summary>The text keys of the trait's descriptions. <see cref="SetupLocalisation"/> provides the values for their placeholders.</summary>
     public string description => text.D;
     public string cardDescription => text.CD;
 
@@ -29,7 +29,7 @@ public abstract class BaseTrait(TraitText text)
 
     public virtual bool IsTemporaryTrait() => false;
 
-    /// <summary>The trait's numbers, for the placeholders of its texts.</summary>
+    /// <summary>Provides the trait's numbers for the placeholders in its texts.</summary>
     public abstract StringVariableParser SetupLocalisation();
 
     /// <summary>
@@ -41,7 +41,7 @@ public abstract class BaseTrait(TraitText text)
     public Sprite? GetIcon() => App.IsActive() ? App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Cards, iconPath) : null;
 }
 
-/// <summary>What one trait adds to a value, for the lists that explain a number.</summary>
+/// <summary>A trait and how much it adds to a value, for the lists that explain the value.</summary>
 public sealed record TraitModifiers(BaseTrait trait, int modifier)
 {
     /// <summary>Adds the trait to the list, unless it changes nothing.</summary>
@@ -70,8 +70,8 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
     }
 
     /// <summary>
-    /// The names in the content files, in the order of <see cref="BonusType"/>. Easily confused:
-    /// CONTRACT_COST_PCT is <c>ContractCost</c>, CONTRACTCOST is <c>ContractRenewalCost</c>.
+    /// The names of the bonuses in the content files, in the order of <see cref="BonusType"/>. Easily
+    /// confused: CONTRACT_COST_PCT is <c>ContractCost</c>, CONTRACTCOST is <c>ContractRenewalCost</c>.
     /// </summary>
     private static readonly string[] Names =
     [
@@ -102,8 +102,8 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
 }
 
 /// <summary>
-/// A trait that gives drivers, cars or income fixed bonuses while its conditions
-/// hold. When a temporary one ends is stored with the driver's card, not here.
+/// A trait that gives fixed bonuses to drivers, cars or income while its conditions
+/// hold. The end of a temporary trait is stored with the driver's card, not here.
 /// </summary>
 public sealed class StatsTrait : BaseTrait
 {
@@ -122,10 +122,10 @@ public sealed class StatsTrait : BaseTrait
         allTMDriverStatsBonusUI = AllAlike(StatsTraitBonus.OfTeamMateStat);
     }
 
-    /// <summary>Null if the remote configuration doesn't contain the trait, which then does nothing.</summary>
+    /// <summary>The trait's bonuses from the remote configuration; null if it isn't there, so that the trait has no effect.</summary>
     public StatsTraitBalanceData? balance { get; }
 
-    /// <summary>What the trait gives to all six skills alike; 0 when they differ.</summary>
+    /// <summary>The bonus for all six skills of a driver; 0 if the skills have different bonuses.</summary>
     public int allDriverStatsBonusUI { get; }
     public int allTMDriverStatsBonusUI { get; }
 
@@ -145,14 +145,14 @@ public sealed class StatsTrait : BaseTrait
 
     public bool ContainsBonus(StatsTraitBonus.BonusType bonusType) => mBonuses.Exists(bonus => bonus.bonusType == bonusType);
 
-    /// <summary>The bonus, whether or not the trait's conditions hold.</summary>
+    /// <summary>The trait's bonus of this type, whether or not its conditions hold.</summary>
     public float GetBonusValue(StatsTraitBonus.BonusType bonusType) => mBonuses.Sum(bonus => bonus.bonusType == bonusType ? bonus.bonusValue : 0);
 
     public float GetBonusFreeAgent(StatsTraitBonus.BonusType bonusType) => HasConditions() ? 0 : GetBonusValue(bonusType);
 
     public bool HasConditions() => balance is { SN: true } or { BC: not null } or { EN: not null };
 
-    /// <summary>Whether it works in the player's car with that index.</summary>
+    /// <summary>Whether the trait is active in the player's car with this index.</summary>
     public bool IsTraitActive(int carIndex) =>
         Game.instance.player.team is { } team ? IsTraitActive(team, carIndex) : balance?.EN == null;
 
@@ -179,10 +179,10 @@ public sealed class StatsTrait : BaseTrait
     }
 }
 
-/// <summary>A trait that works during the race, while its conditions hold.</summary>
+/// <summary>A trait that has an effect during the race, while its conditions hold.</summary>
 public sealed class RaceTrait(TraitText text) : BaseTrait(text)
 {
-    /// <summary>What the trait does in a race; null if the simulation doesn't know it.</summary>
+    /// <summary>The trait's effect in the simulation; null if the simulation doesn't know the trait.</summary>
     public RaceTraitSim? simTrait { get; private set; }
     public void SetSimTrait(RaceTraitSim sim) => simTrait = sim;
 

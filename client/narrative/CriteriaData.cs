@@ -40,7 +40,7 @@ public sealed class CriteriaData
 
 public static partial class CriteriaEnum
 {
-    /// <summary>Takes one step of a path, from the object that the steps before have reached.</summary>
+    /// <summary>Resolves one step of a path, starting from the object that the previous steps have reached.</summary>
     /// <exception cref="NotImplementedException">This object has no such step.</exception>
     public static object? GetData(Criteria step, object? from, StringBuilder? builder, StringVariableParser about)
     {

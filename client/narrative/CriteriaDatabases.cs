@@ -1,6 +1,6 @@
 using System.Collections.Concurrent;
 
-/// <summary>The paths that placeholders of texts name, each parsed once.</summary>
+/// <summary>The paths in the placeholders of texts. Each one is parsed only once.</summary>
 public static class SpecialStringsDatabase
 {
     private static readonly ConcurrentDictionary<string, CriteriaData> Entries = new(StringComparer.Ordinal);
@@ -12,12 +12,12 @@ public static class SpecialStringsDatabase
             : throw new KeyNotFoundException($"No data found for special string: {text}"));
 }
 
-/// <summary>The conditions that posts and dilemmas carry, each parsed once.</summary>
+/// <summary>The conditions of posts and dilemmas. Each one is parsed only once.</summary>
 public static class CriteriaExpressionDatabase
 {
     private static readonly ConcurrentDictionary<string, LogicExpressionData> Entries = new(StringComparer.Ordinal);
 
-    /// <exception cref="KeyNotFoundException">The text is no condition.</exception>
+    /// <exception cref="KeyNotFoundException">The text isn't a condition.</exception>
     public static LogicExpressionData GetDataForExpression(string text)
     {
         var data = Entries.GetOrAdd(text, static text => new LogicExpressionData(text));
@@ -27,7 +27,7 @@ public static class CriteriaExpressionDatabase
     public static bool HasDataForExpression(string text) => Entries.GetOrAdd(text, static text => new LogicExpressionData(text)).IsValid;
 }
 
-/// <summary>Evaluates the conditions that content carries.</summary>
+/// <summary>Evaluates the conditions in the game's content.</summary>
 public sealed class CriteriaManager
 {
     public bool Evaluate(LogicExpressionData expression, StringVariableParser? about = null) => expression.EvaluateExpression(about);

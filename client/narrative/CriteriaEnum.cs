@@ -1,4 +1,4 @@
-/// <summary>The steps that paths through the running game are made of. <see cref="CriteriaSteps"/> says what they do.</summary>
+/// <summary>The steps that make up the paths to the game's values. <see cref="CriteriaSteps"/> defines what they do.</summary>
 public static partial class CriteriaEnum
 {
     public const char splitChar = '_';

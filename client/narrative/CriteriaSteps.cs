@@ -3,8 +3,8 @@ using Career;
 using static CriteriaEnum;
 
 /// <summary>
-/// What each step of a path does: from the object reached so far, it leads to another object or writes
-/// a text. <see cref="Step.Kind"/> is the type of that value; null for steps that follow an object.
+/// Defines what each step of a path does: it leads from the current object to another one, or writes
+/// a text. <see cref="Step.Kind"/> is the type of the result; null for steps that follow an object.
 /// </summary>
 public static class CriteriaSteps
 {
@@ -15,7 +15,7 @@ public static class CriteriaSteps
     /// <summary>Steps at the beginning of a path, or after an object that has no steps of its own.</summary>
     public static readonly Dictionary<Criteria, Step> Root = [];
 
-    /// <summary>Steps that follow a person, a team and so on; the first table whose kind fits counts.</summary>
+    /// <summary>One table of steps for each type of object, such as persons or teams. The first table whose type fits is used.</summary>
     public static readonly List<(Type Of, string Fault, Dictionary<Criteria, Step> Steps)> Tables = [];
 
     static CriteriaSteps()
@@ -150,7 +150,7 @@ public static class CriteriaSteps
     private static ISessionDriver Racing(IPerson person) =>
         person as ISessionDriver ?? throw new InvalidCastException($"{person.name} drives in no race.");
 
-    // Helpers that fill the tables
+    // ---- Adding steps to the tables ----
 
     private static void AddLookup<TKind>(Func<StringVariableParser, object?> find, params Criteria[] steps)
     {

@@ -1,12 +1,12 @@
 using Career;
 
 /// <summary>
-/// Asks the player questions between races. The backend decides when one is due,
-/// chooses it, and works out what the answer does; the result is applied here.
+/// Asks the player questions (dilemmas) between races. The backend decides when, chooses
+/// the question, and calculates the effect of the answer, which is applied here.
 /// </summary>
 public sealed class DilemmaManager
 {
-    /// <summary>Races until the next question, and whether one waits for its answer.</summary>
+    /// <summary>The number of races until the next question, and whether one is still unanswered.</summary>
     public sealed class HasDilemmaData
     {
         public int Races;
@@ -50,7 +50,7 @@ public sealed class DilemmaManager
         }
     }
 
-    /// <returns>Whether it is asked.</returns>
+    /// <returns>Whether the question could be shown.</returns>
     public bool ShowInterview(DilemmaToRun interview, Action onDone)
     {
         if (UIManager.instance.dialogBoxManager.GetDialog<DilemmaInterviewDialogBox>() is not { } dialog) return false;

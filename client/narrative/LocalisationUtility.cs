@@ -47,13 +47,13 @@ public static class LocalisationUtility
         }
         catch (Exception error)
         {
-            // The text falls back to its first variant, which is no reason to end the game.
+            // Only log the error, because the text then uses its first variant.
             Debug.LogWarning($"Error with string: {path} \n {error.Message}");
             return null;
         }
     }
 
-    /// <summary>#1Place is the first place, index 0; #12Place index 11.</summary>
+    /// <summary>Splits a placeholder such as #12Place into its index and the rest. The number counts from 1, the index from 0.</summary>
     public static void GetHashSplitVariables(string text, out int index, out string rest)
     {
         var digits = 0;

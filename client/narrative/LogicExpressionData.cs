@@ -1,8 +1,8 @@
 using System.Globalization;
 
 /// <summary>
-/// A condition over the running game, such as <c>Tier >= 2 &amp;&amp; CurrentCircuit_Enum != "Tondela"</c>. Words are
-/// paths, quoted words and numbers are literals. It is parsed once and evaluated as often as asked.
+/// A condition about the state of the game, such as <c>Tier >= 2 &amp;&amp; CurrentCircuit_Enum != "Tondela"</c>. Words are
+/// paths to values; quoted words and numbers are constants. It is parsed once, and can be evaluated any number of times.
 /// </summary>
 public sealed class LogicExpressionData
 {
@@ -10,7 +10,7 @@ public sealed class LogicExpressionData
 
     private delegate object? Value(StringVariableParser about);
 
-    /// <summary>One comparison, with the paths on each side; a side with only literals has none.</summary>
+    /// <summary>One comparison, with the paths on each side. A side with only constants has no paths.</summary>
     public sealed record LogicStatement(
         string expression, CriteriaData[] firstParameter, CriteriaData[] secondParameter, LogicalOperators logicOperator, Predicate<StringVariableParser> GetResult)
     {
@@ -19,7 +19,7 @@ public sealed class LogicExpressionData
     }
 
     /// <summary>
-    /// In the order of <see cref="LogicalOperators"/>. Of two operators that begin alike,
+    /// The operators, in the order of <see cref="LogicalOperators"/>. If two begin alike,
     /// the longer one has to come first, because the parser takes the first that fits.
     /// </summary>
     private static readonly string[] logicalOperatorsStrings = [">=", ">", "==", "!=", "<=", "<"];

@@ -28,7 +28,7 @@ public class NarrativeWorld
     public virtual string GuestTeamPrincipal => "Marit Solheim";
     public virtual string GuestTeam => "Voltane";
 
-    /// <summary>A driver of the race, never the last one when there are several.</summary>
+    /// <summary>A random driver of the race. The last one in the standings is never chosen, unless he is the only one.</summary>
     public IPerson RandomDriver() =>
         Standings[Standings.Count > 1 ? RandomUtility.GetRandom(0, Standings.Count - 1) : 0];
 

@@ -1,4 +1,4 @@
-/// <summary>A driver in the current race, with what texts can say about him.</summary>
+/// <summary>A driver in the current race, with the values that texts can use.</summary>
 public interface ISessionDriver : IPerson
 {
     float fastestLapTime { get; }
@@ -20,7 +20,7 @@ public interface ITeamSubject
 
 public interface ICircuitSubject : IGenderedWord
 {
-    /// <summary>The text key of its name.</summary>
+    /// <summary>The text key of the name.</summary>
     string Name { get; }
     Enum CircuitEnum { get; }
 }

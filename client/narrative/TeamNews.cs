@@ -1,9 +1,7 @@
 using Career;
 using Source = Career.SourceEnum.Source;
 
-/// <summary>
-/// Shows posts about what has happened to the team. The caller goes on in <c>then</c>, which runs when the player has closed the post.
-/// </summary>
+/// <summary>Shows posts about events in the team. <c>then</c> runs when the player has closed the post.</summary>
 public static class TeamNews
 {
     public static void About(Source source, DriverInventoryItem? driver, Action? then = null, TweetAccesssoryData? extra = null) =>
@@ -13,15 +11,14 @@ public static class TeamNews
         Game.instance.tweetManager.SendTweet(source, null, then, about: new() { partType = (int)part });
 
     /// <summary>
-    /// Call when the player has read the post about something that takes
-    /// time. Asks him whether he wants to be reminded when it is finished.
+    /// Asks the player whether he wants to be notified when work such as building is finished. Call when he has read the post about it.
     /// </summary>
     public static void OfferReminder()
     {
         if (App.IsActive()) App.instance.notifications.AskForPermission();
     }
 
-    /// <returns>What a driver's post is about when he has got this trait; <see cref="Source.Count"/> if he writes none.</returns>
+    /// <returns>The kind of post that a driver writes when he gets this trait; <see cref="Source.Count"/> if he writes none.</returns>
     public static Source SourceOf(int trait) => TraitManager.GetDesignStringFromTraitID(trait) switch
     {
         "DS19" => Source.TraitHappy,

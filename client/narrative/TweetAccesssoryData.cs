@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>What is shown below a post.</summary>
+/// <summary>The addition below a post, such as the traits that a driver has just got.</summary>
 public sealed class TweetAccesssoryData(TweetAccesssoryData.TweetDecoration decoration)
 {
     public enum TweetDecoration

@@ -1,8 +1,8 @@
 using Source = Career.SourceEnum.Source;
 
 /// <summary>
-/// Shows posts about the team, one at a time: picks one that fits, and its author. Callers go
-/// on in the action that runs when the post is closed, so it also runs if there is no post.
+/// Shows posts about the team one at a time, each by a suitable author. The
+/// caller's action runs when the post is closed, or at once if there is no post.
 /// </summary>
 public sealed class TweetManager
 {

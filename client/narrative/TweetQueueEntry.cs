@@ -1,4 +1,4 @@
-/// <summary>A post that is ready to be read.</summary>
+/// <summary>A post that waits in the queue, with its author and final text.</summary>
 public abstract class TweetQueueEntry(TweetsDatabase.TweetData inTweet, Action? on_close_action, string localised_text, TweetAccesssoryData? extra_data)
 {
     public TweetsDatabase.TweetData tweet { get; } = inTweet;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Every post there is, by what it is about.</summary>
+/// <summary>All posts that can be shown, by subject.</summary>
 public sealed class TweetsDatabase
 {
     /// <summary>A post: who writes it, when it may be written, and its text.</summary>

@@ -1,16 +1,19 @@
 using System.Numerics;
 using PathType = PathController.PathType;
 
-/// <summary>Where a car is guessed to be some seconds after its last update, which way it points, and on which path.</summary>
+/// <summary>The predicted position of a car some seconds after its last update, with its direction and path.</summary>
 public readonly record struct PredictedPosition(float Time, SimVector3 Place, SimVector3 Forward, PathType Path, int Gate);
 
 /// <summary>
-/// Guesses how a car drives on while no updates come: along the track as fast as
+/// Predicts how a car drives on while no updates come: along the track as fast as
 /// the other cars went there a lap ago, and through the pits if it was called in.
 /// </summary>
 public sealed class DeadReckoning
 {
-    /// <summary>If a car passes more gates than this between two updates, others are missing, and these two say nothing about its speed.</summary>
+    /// <summary>
+    /// The most gates that a car can pass between two updates. If it passes more,
+    /// updates are missing in between, and these two say nothing about its speed.
+    /// </summary>
     private const int MaxGates = 40;
 
     private const float MinPaceFactor = 0.2f, MaxPaceFactor = 3, StandstillSpeed = 1;
@@ -21,11 +24,11 @@ public sealed class DeadReckoning
     /// <summary>Seconds that a car needs from a standstill to its usual speed.</summary>
     private const float GetsGoingIn = 3;
 
-    /// <summary>In metres per second squared, in the race's time.</summary>
+    /// <summary>The acceleration of a car in metres per second squared, in the race's time.</summary>
     private const float Acceleration = 15;
 
     /// <summary>
-    /// Seconds for which a car keeps its speed where no other is known, and in which a car beside the racing line comes back to it.
+    /// Seconds for which a car keeps its speed if no other is known, and seconds in which a car beside the racing line returns to it.
     /// </summary>
     private const float KeepsPaceFor = 1, BackOnLineAfter = 0.7f;
 
@@ -35,7 +38,7 @@ public sealed class DeadReckoning
     /// <summary>Seconds since the car last stood still.</summary>
     private float mSecondsMoving;
 
-    /// <summary>The guessed way from the last update on. Each frame goes a little further along it.</summary>
+    /// <summary>The predicted way after the last update. Each frame follows it a little further.</summary>
     private IEnumerator<PredictedPosition>? mPredictedPath;
     private PredictedPosition mPrevious;
     private FrequentNetworkState? mFrom;
@@ -43,7 +46,7 @@ public sealed class DeadReckoning
     private static TrackPace Field => MultiplayerGame.instance.pace;
 
     /// <summary>
-    /// Drops the guessed way. It is recognised by the update that it starts from, but these objects are used again for other updates.
+    /// Discards the predicted way. It is identified by the update from which it starts, but these objects are reused for other updates.
     /// </summary>
     public void Forget() => mPredictedPath = null;
 
@@ -63,7 +66,7 @@ public sealed class DeadReckoning
         Field.Learn(from.previousGateID, passed, gates, pace);
     }
 
-    /// <returns>Where the car is guessed to be that many seconds after the update.</returns>
+    /// <returns>The car's predicted position that many seconds after the update.</returns>
     public PredictedPosition Drive(Vehicle car, FrequentNetworkState last, float pace, float seconds)
     {
         if (mPredictedPath == null || last != mFrom || seconds < mPrevious.Time)
@@ -91,7 +94,7 @@ public sealed class DeadReckoning
         var line = LineOf(path);
         var points = line.splinePositions;
         var point = line.FindClosestPointIDToPosition(from, path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(last.previousGateID, path.gates.Count)], line.length));
-        // A car that was beside another one was off the racing line, and comes back to it.
+        // A car that drove beside another one was off the racing line, and returns to it.
         var beside = SimVector3.Dot(Flat(from - points[point].position), points[point].right);
         var beyond = SimVector3.Dot(Flat(from - points[point].position), points[point].forward);
         var (usual, speed) = (Field.Mean ?? pace, pace);
@@ -163,7 +166,7 @@ public sealed class DeadReckoning
     private static SimVector3 Flat(SimVector3 vector) => new(vector.x, 0, vector.z);
 }
 
-/// <summary>How fast the field goes round the track.</summary>
+/// <summary>The field's usual speed at each point of the track.</summary>
 public sealed class TrackPace
 {
     private const int KnownFrom = 40;
@@ -184,8 +187,8 @@ public sealed class TrackPace
         }
     }
 
-    /// <param name="way01">How far round the lap.</param>
-    /// <returns>Null where no car has been.</returns>
+    /// <param name="way01">The position on the lap, from 0 to 1.</param>
+    /// <returns>The speed there in metres per second; null if no car has been there yet.</returns>
     public float? At(float way01) => mPace.Length > 0 && mPace[(int)(way01 * mPace.Length) % mPace.Length] is > Slowest and var pace ? pace : null;
 
     /// <summary>

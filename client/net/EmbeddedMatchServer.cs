@@ -25,7 +25,7 @@ public sealed class EmbeddedMatchServer : IDisposable
     public Hub Hub => _server.Hub;
 
     /// <summary>
-    /// Makes the server's key on another thread, before the first page opens
+    /// Creates the server's key on another thread, before the first page opens
     /// that needs the server, because that takes some tenths of a second.
     /// </summary>
     public static void PrepareKey()
@@ -60,7 +60,7 @@ public sealed class EmbeddedMatchServer : IDisposable
         }
     }
 
-    /// <summary>Starts a server that only this machine reaches.</summary>
+    /// <summary>Starts a match server that can only be reached from this machine.</summary>
     /// <exception cref="SocketException">There is no free address.</exception>
     public static MatchServer.MatchServer StartHere(Func<IPAddress, MatchServerOptions> options)
     {
@@ -72,7 +72,7 @@ public sealed class EmbeddedMatchServer : IDisposable
             }
             catch (SocketException) when (attempt < Tries)
             {
-                // Taken: the next one.
+                // The address is in use, so try another one.
             }
         }
     }
@@ -113,7 +113,7 @@ public sealed partial class Services
     /// <summary>Whether frames take real time, so that work on other cores is soon done. Films run through them as fast as they can.</summary>
     public bool KeepsPace { get => field || HasWindow; set; }
 
-    /// <summary>Whether a new team begins in the second series.</summary>
+    /// <summary>Whether a new team starts in the second series, with the tutorial completed.</summary>
     public bool IsSeasoned { get; init; }
 
     /// <summary>Changes how matches run here; for tests and films.</summary>

@@ -1,9 +1,9 @@
 using System.Numerics;
 
 /// <summary>
-/// Moves a car by its updates, or by a guess while they are late. A car that was guessed wrong goes on from
-/// where it is on screen, and drives faster or slower than the others until it is in time with them, so that it
-/// never leaps. If it is too far off for that, the picture is covered while the car is put where it belongs.
+/// Moves a car on screen by its updates, or by a prediction while they are late. After a wrong prediction, the car
+/// goes on from where it is on screen, and drives faster or slower than the others until it is in time with them, so
+/// that it never jumps. If it is too far off for that, the picture is covered while the car is put in the right place.
 /// </summary>
 public class FrequentStateController : NetworkStateController
 {
@@ -13,7 +13,7 @@ public class FrequentStateController : NetworkStateController
     /// </summary>
     private const double PredictionGap = 0.5, Interval = 0.15, StandstillSpeed = 1;
 
-    /// <summary>Into how many pieces the way between two updates is divided.</summary>
+    /// <summary>The number of sections into which the way between two updates is divided.</summary>
     private const int Steps = 5;
 
     /// <summary>
@@ -50,8 +50,8 @@ public class FrequentStateController : NetworkStateController
     private double mShownTime, mNewestUpdate;
 
     /// <summary>
-    /// Set while it is unknown how the car got to where it is now: until
-    /// the picture is covered, only updates up to this time are shown.
+    /// The time from which it is unknown how the car got to its current position; null if
+    /// it is known. Until the picture is covered, only updates up to this time are shown.
     /// </summary>
     private double? mLostSince;
     private bool mIsGuessed;
@@ -123,8 +123,8 @@ public class FrequentStateController : NetworkStateController
     private double SilenceBefore(int news) => networkStates[news].serverTime - networkStates[news - 1].serverTime;
 
     /// <summary>
-    /// Lets the car go on from where it is on screen: finds the time at which it passes there,
-    /// by its first <paramref name="count"/> updates and a guess of the way after them.
+    /// Tries to let the car go on from where it is on screen: finds the time at which it passes
+    /// there, by its first <paramref name="count"/> updates and a prediction of the way after them.
     /// </summary>
     /// <returns>False if that time or place is too far off.</returns>
     private bool TryContinue(Vehicle car, int count)
@@ -155,8 +155,8 @@ public class FrequentStateController : NetworkStateController
     }
 
     /// <summary>
-    /// The position between an update and the one before it. The way there is a curve through
-    /// all updates: on straight pieces all cars would turn with a jerk, seven times a second.
+    /// The car's position between an update and the one before it. All updates are joined by
+    /// a curve, because on straight lines the cars would turn with a jerk at each update.
     /// </summary>
     private SimVector3 GetPosition(int news, float time01)
     {
@@ -187,7 +187,7 @@ public class FrequentStateController : NetworkStateController
     private SimVector3? GetVelocityTo(int news) => news < 1 || news >= networkStates.Count || WasPutInGarage(news) ? null
         : (PositionOf(StateOf(networkStates[news])) - PositionOf(StateOf(networkStates[news - 1]))) * (1 / GetInterval(networkStates[news - 1], networkStates[news]));
 
-    /// <summary>Guesses the car's way after an update, if it drives on as before.</summary>
+    /// <summary>Predicts the car's way after an update, if it drives on as before.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> PredictPath(Vehicle car, int news, double duration) =>
         mReckoning.Drive(car, StateOf(networkStates[news]), GetPace(news)).TakeWhile(here => here.Time < duration).Select(here => (networkStates[news].serverTime + here.Time, here.Place));
 
@@ -207,7 +207,7 @@ public class FrequentStateController : NetworkStateController
     /// </summary>
     private static float GetInterval(NetworkStateEntry from, NetworkStateEntry to) => Math.Max((float)(to.serverTime - from.serverTime), (float)GameTimer.baseSimulationDeltaTime);
 
-    /// <summary>The point of a way that is closest to a position and a moment, and when the car is there.</summary>
+    /// <summary>Finds the point on a way that is closest to a position and a time, and when the car is there.</summary>
     private static (double Time, SimVector3 Place) GetTimeOn(List<(double Time, SimVector3 Place)> way, SimVector3 position, double moment)
     {
         var (found, nearest, min) = (moment, position, double.MaxValue);
@@ -223,8 +223,8 @@ public class FrequentStateController : NetworkStateController
     }
 
     /// <summary>
-    /// Fills the gap before an update with guesses: the car came along the
-    /// road to where it is now. A straight way there would cut the corners.
+    /// Fills the gap before an update with predicted ones along the road,
+    /// because a straight way to the new position would cut the corners.
     /// </summary>
     /// <returns>False if the car can't have come along the road.</returns>
     private bool TellWay(Vehicle car, int place)

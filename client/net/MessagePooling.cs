@@ -1,4 +1,4 @@
-/// <summary>Envelopes that are used again and again to read the updates of a race.</summary>
+/// <summary>Pools of message objects, which are reused to read the updates of a race.</summary>
 public sealed class MessagePooling
 {
     private readonly MessagePool<NetworkMessage> networkMessagePool = new();

@@ -1,4 +1,4 @@
-/// <summary>Smileys between the teams of a match.</summary>
+/// <summary>The chat of an online match, in which the players send each other smileys.</summary>
 public sealed class MultiplayerChatManager : MatchStage
 {
     public enum ChatState { Disabled, Enabled }
@@ -51,7 +51,7 @@ public sealed class MultiplayerChatManager : MatchStage
         if (mState == ChatState.Enabled) mSetChatEntryLoop.Start();
     }
 
-    /// <summary>Takes the smileys that were sent since the last answer.</summary>
+    /// <summary>Receives the smileys that were sent since the last reply.</summary>
     public void Receive(RSP_Chat_SyncChatData news)
     {
         mLastUpdateTime = news.serverTime;

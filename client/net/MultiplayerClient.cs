@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// The player's side of races against others: the connection to the match server, and the managers
-/// that lead him from the queue to the podium. Loading a race on this machine starts here, too.
+/// The client for online races: the connection to the match server, and the managers for
+/// each stage from the queue to the podium. Loading a race on this machine starts here, too.
 /// </summary>
 public sealed class MultiplayerManager : Component
 {
@@ -36,7 +36,7 @@ public sealed class MultiplayerManager : Component
         mClient.OnUpdate();
     }
 
-    /// <summary>Logs what the simulation reports. Even its errors must not end the game.</summary>
+    /// <summary>Logs a message from the simulation. Even an error there mustn't end the game.</summary>
     public static void OnSimulationLogMessage(DebugLogLevel inLevel, string inText) => Debug.Log(inText);
 
     public void OnRestartGame()
@@ -44,7 +44,7 @@ public sealed class MultiplayerManager : Component
         if (mHasStarted) mClient.OnRestartGame();
     }
 
-    /// <summary>Gives up any match and loads the front end.</summary>
+    /// <summary>Leaves any current match, and loads the menus.</summary>
     public static void GoToFrontend()
     {
         MultiplayerClient.instance.ResetData();
@@ -60,7 +60,7 @@ public sealed class MultiplayerManager : Component
 
 public sealed class MultiplayerClient
 {
-    /// <summary>Also there in runs without the component, such as tests and tools.</summary>
+    /// <summary>The client. It also exists in runs without the MultiplayerManager component, such as tests and tools.</summary>
     public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient ?? (Services.Current.LoneMultiplayerClient ??= new());
     public static MultiplayerClient sInstance => instance;
 
@@ -115,7 +115,7 @@ public sealed class MultiplayerClient
         data.SetIsReconnectingToRace(false);
         time.sync.Reset();
         managers.resolver.Stop();
-        // The match's id is forgotten, otherwise the player couldn't come back into the same match.
+        // Clear the match's ID, because otherwise the player couldn't come back into the same match.
         if (Game.IsActive()) Game.instance.sessionManager.SetMatchUniqueID("");
     }
 
@@ -176,7 +176,7 @@ public sealed class MultiplayerManagers(MultiplayerClient client)
     }
 }
 
-/// <summary>Sends requests to the match server until they are answered.</summary>
+/// <summary>Base class for the stages of a match, each of which repeats its requests to the match server until they are answered.</summary>
 public abstract class MatchStage(MultiplayerClient client)
 {
     private readonly List<MultiplayerMessageLoop> mLoops = [];
@@ -214,8 +214,8 @@ public abstract class MatchStage(MultiplayerClient client)
         }, (_, _) => (onQueued ?? onFailed ?? onDone)(), true);
 
     /// <summary>
-    /// Tells the player if his career was opened on another machine, which has his
-    /// race now. The match server's answer could be forged, so the backend is asked.
+    /// Tells the player if his career was opened on another machine, which now has his
+    /// race. Asks the backend, because a message from the match server could be forged.
     /// </summary>
     internal static void TellLogout() => PlayFabUtils.SendRequest(new GetServerTimeRequest(), _ => { }, TellLogout);
 

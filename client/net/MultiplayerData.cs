@@ -1,9 +1,9 @@
-/// <summary>Who the player is, and what kind of race he is in.</summary>
+/// <summary>The player's identity and session for online races, and his current game mode.</summary>
 public sealed class MultiplayerData
 {
     private const long None = -1;
 
-    /// <summary>Empty until the team has got one.</summary>
+    /// <summary>The name that the player has chosen for his team; empty until then.</summary>
     private string mChosenName = "";
 
     /// <summary>The name of the player's team, or the default one in the current language.</summary>

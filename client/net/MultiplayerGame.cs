@@ -22,7 +22,7 @@ public sealed class MultiplayerGame
         var weather = game.championship.GetCurrentEventDetails().weather;
         weather.ResetWeather();
         weather.SelectWeatherCurve(inDetails.weatherCurve);
-        // All players of a match see the same clouds.
+        // Use the match's ID as the seed, so that all its players see the same clouds.
         if (inDetails.matchID != 0) weather.GenerateCloudsForDrySession(new((int)inDetails.matchID));
         LoadDataForCircuit(circuit, inDetails.raceLength, inDetails.rulesetID);
         if (App.IsActive()) App.instance.stateManager.GetState<LoadingAssetsState>()?.SetWaitForCircuitDetailsFromServer(false);
@@ -48,7 +48,7 @@ public sealed class MultiplayerGame
     public static void PrepareSession() => PrepareSession(() =>
     {
         var client = MultiplayerClient.instance;
-        // On the grid, the first updates are true until the start.
+        // The first updates are from the grid, so they are valid until the start.
         var time = client.time.sync.raceStart;
         // After the start, these updates are only true for the time at which they came, and the cars drive
         // on from there. Either the player joins a running race, or his connection was lost on the grid.
@@ -57,7 +57,7 @@ public sealed class MultiplayerGame
         ProcessNetworkStates(client.data.mRegularUpdateData, NetworkStateType.RegularData, client.time.time);
     });
 
-    /// <param name="readFirstNews">Places the cars.</param>
+    /// <param name="readFirstNews">Reads the first updates, which place the cars.</param>
     public static void PrepareSession(Action readFirstNews)
     {
         var (session, vehicles) = (Game.instance.sessionManager, Game.instance.vehicleManager);
@@ -79,7 +79,7 @@ public sealed class MultiplayerGame
 
     // ---- What the match server tells of the race ----
 
-    /// <param name="inServerTime">In seconds.</param>
+    /// <param name="inServerTime">The time of the updates, in seconds by the match server's clock.</param>
     public static void ProcessNetworkStates(byte[] inBytes, NetworkStateType inStateType, double inServerTime)
     {
         try

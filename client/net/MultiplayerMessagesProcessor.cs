@@ -1,4 +1,4 @@
-/// <summary>Decrypts packets of the match server and passes them on. A bad packet is skipped.</summary>
+/// <summary>Decrypts packets from the match server and passes them on. Invalid packets are skipped.</summary>
 public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
 {
     public void ProcessPacket(ServerPacket inPacket)

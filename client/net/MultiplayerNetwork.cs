@@ -96,11 +96,11 @@ public sealed class MultiplayerNetwork
             }
             catch (SocketException error) when (error.SocketErrorCode is SocketError.OperationAborted or SocketError.Interrupted or SocketError.Shutdown or SocketError.NotSocket)
             {
-                return;    // closed
+                return;    // The socket was closed.
             }
             catch (SocketException)
             {
-                // The server is away for a moment.
+                // The server can't be reached at the moment.
             }
         }
     }
@@ -114,7 +114,7 @@ public sealed class MultiplayerNetwork
             }
             catch (SocketException)
             {
-                // The server is away for a moment.
+                // The server can't be reached at the moment.
             }
     }
 
@@ -129,7 +129,7 @@ public sealed class MultiplayerNetwork
 
     public void ForceStopClient(bool inStopStatusManager)
     {
-        // Closing it wakes the thread that listens.
+        // Closing the socket wakes the listening thread, which then ends.
         mClient?.Dispose();
         mListenerThread?.Join(1000);
         (mClient, mListenerThread) = (null, null);
@@ -143,7 +143,7 @@ public sealed class MultiplayerNetwork
         if (mListenerThread == null && mClient is { } socket) ReceiveAll(socket);
         if (Interlocked.Exchange(ref mRefused, null) is { } wrong) PacketValidator.Report(wrong);
         if (mOwner.data.isSessionValid && mProcessPackets) orders.OnUpdate();
-        // One packet per frame is enough. Long frames take more, and so do frames after a pause, otherwise the game would stay behind for good.
+        // Usually one packet per frame is enough. Process more after a long frame or a pause, because the game would otherwise never catch up.
         for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)
         {
             statusManager.Waited = mNow() - next.Arrived;
@@ -178,7 +178,7 @@ public sealed class MultiplayerNetwork
         return Send(inType, bytes);
     }
 
-    /// <summary>Counts from 1 to 32767, then starts over.</summary>
+    /// <summary>Returns the next message number: from 1 to 32767, then from 1 again.</summary>
     private static short Next(ref short counter)
     {
         var next = counter;

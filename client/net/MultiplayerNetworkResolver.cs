@@ -3,7 +3,7 @@ using System.Net.Sockets;
 using Backend;
 using Career;
 
-/// <summary>Finds the player's match server and sees whether it answers. The backend knows which one it is.</summary>
+/// <summary>Gets the address of the player's match server from the backend, and checks whether the server answers.</summary>
 public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 {
     private const int iterationsNumber = 3;
@@ -17,7 +17,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 
     public bool isRunning => mSuccessHandler != null;
 
-    /// <summary>Whether a server was asked in vain and none has answered since the game was opened.</summary>
+    /// <summary>Whether a server hasn't answered, and none has answered since the game was started.</summary>
     public bool isPortSilent => mHasAskedInVain && mLastIPServerUsed == null;
 
     public void Run(Action inSuccess, Action inTimeout)
@@ -65,7 +65,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 
     private (int Run, IPAddress[] Addresses)? mFound;
 
-    /// <summary>The server's addresses, IPv4 before IPv6: some homes that have IPv6 let nobody in there, and others have no other way in.</summary>
+    /// <summary>The server's addresses, IPv4 before IPv6: some home networks accept incoming connections only over one of them.</summary>
     private static IPAddress[] LookUp(string name, VersionData server)
     {
         IPAddress[] known = [];
@@ -75,7 +75,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         }
         catch (Exception error) when (error is SocketException or ArgumentException)
         {
-            // There may still be the fallback addresses.
+            // The name couldn't be looked up, so try the fallback addresses.
         }
         return [.. new[]
         {

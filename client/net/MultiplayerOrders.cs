@@ -1,4 +1,4 @@
-/// <summary>An order on its way. Times are the server's, in seconds.</summary>
+/// <summary>An order that is being sent to the match server. Times are the server's, in seconds.</summary>
 public sealed class MultiplayerOrderEntry(MultiplayerOrder order)
 {
     private const double WaitingAckTimer = 2;
@@ -18,7 +18,7 @@ public sealed class MultiplayerOrderEntry(MultiplayerOrder order)
 /// <summary>Sends the player's orders to the match server, again and again until it has confirmed them.</summary>
 public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
 {
-    /// <summary>Not yet confirmed, the oldest first.</summary>
+    /// <summary>The orders that the server hasn't confirmed yet, oldest first.</summary>
     private readonly List<MultiplayerOrderEntry> mEntries = [];
     private readonly Dictionary<(MultiplayerOrder.Group Group, int Vehicle), MultiplayerOrderEntry> mLastAckedEntries = [];
     private short mCurrentOrderID;

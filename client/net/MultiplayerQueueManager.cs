@@ -146,7 +146,7 @@ public sealed class MultiplayerQueueManager : MatchStage
             {
                 case RSPQueueCancelStatus.Successfull: SetStatus(MPManagerQueueStatus.CancelQueue); break;
                 case RSPQueueCancelStatus.InvalidAuthCode: SetStatus(MPManagerQueueStatus.CancelQueue_InvalidAuthCode); break;
-                // Too late: the match has begun, and the player is in it.
+                // It is too late to leave the queue: the match has begun, and the player is in it.
                 default: SetState(MPManagerQueueState.JoinQueue); break;
             }
         return true;

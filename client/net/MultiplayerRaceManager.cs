@@ -62,7 +62,7 @@ public sealed class MultiplayerRaceManager : MatchStage
     }
 }
 
-/// <summary>After the flag: asks which tyres everybody drove, then the pages after the race may come.</summary>
+/// <summary>Requests the tyre history of all cars after the end of a race, before the pages with the result are shown.</summary>
 public sealed class MultiplayerRaceEndManager : MatchStage
 {
     public enum RaceEndState { Idle, Running }

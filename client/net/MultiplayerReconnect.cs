@@ -8,7 +8,7 @@ public sealed class PlayerReconnectNormalData
     public string clusterIPAddress = "";
 }
 
-/// <summary>A player whose game was closed in the middle of a match gets back into it at the next start.</summary>
+/// <summary>Takes a player whose game was closed during a match back into it at the next start.</summary>
 public sealed class MultiplayerReconnect
 {
     public enum ReconnectStatus { None, NormalReconnect, GroupReconnect }
@@ -70,7 +70,7 @@ public sealed class MultiplayerReconnect
     public void ResetGroupReconnectPlayerFlag(Action? callback) => BackendCalls.Send(
         server => server.Servers_ClearGroupDataSingle(new() { id = MultiplayerClient.instance.data.mPlayfabPlayerID }), _ => callback?.Invoke(), onError: error =>
         {
-            // The player must not be stuck on a loading page because of this.
+            // Continue all the same, because the player would otherwise be stuck on the loading page.
             PlayFabUtils.OnErrorCallback(error);
             callback?.Invoke();
         });

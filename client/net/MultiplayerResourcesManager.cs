@@ -2,7 +2,7 @@ public enum MPManagerResourcesState { Iddle, LoadingResources, LoadingTeams, Loa
 
 public enum MPManagerResourcesStatus { Iddle, inLoadingResources, inLoadingTeams, WaitingTeamsLoad, inSetup, RaceEnded, NoRaceFound, Resources_Error, Timeout }
 
-/// <summary>Tells the match how loading goes, and takes its timetable and its teams.</summary>
+/// <summary>Reports the loading progress to the match server, and receives the match's timetable and teams.</summary>
 public sealed class MultiplayerResourcesManager : MatchStage
 {
     private readonly MultiplayerMessageLoop mLoadingResourcesLoop;
@@ -12,7 +12,7 @@ public sealed class MultiplayerResourcesManager : MatchStage
         clientMessageType = MessageType.PING_Resources, sendMessageIntervalSeconds = 1, timeoutMaxTimeSec = 90,
         serverMessageTypes = [MessageType.PONG, MessageType.MATCH_response_ResourceData, MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth],
         sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => SetStatus(MPManagerResourcesStatus.Timeout),
-        // The race waits for nobody, but a player whose connection comes back can still join it, so any number of attempts is fine.
+        // No limit on attempts, because a player can still join the running race when his connection is back.
         timeoutMessageMaxCounter = 0,
     });
 
@@ -60,7 +60,8 @@ public sealed class MultiplayerResourcesManager : MatchStage
                 var match = inPacket.ReadBody<MSG_Response_ResourceData>();
                 if (match.playerData.Length is 0 or > TeamManager.TEAM_COUNT || match.playerData.Any(team => team.playerTeamIndex is < 0 or >= TeamManager.TEAM_COUNT)) return false;
                 Client.time.sync.SetupSyncedTime(match);
-                // First, teams get the colours of their places. Those that everybody knows then take their own.
+                // First, the player's team gets his own colour, and each other team that of its
+                // place in the match. The championship's computer teams then get their own colours.
                 Game.instance.championship.GivePlayersColour(Array.FindIndex(match.playerData, team => team.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) is >= 0 and var own
                     ? match.playerData[own].playerTeamIndex : TeamManager.PLAYER_TEAM_INDEX);
                 Game.instance.teamManager.SetupTeams(match.playerData);

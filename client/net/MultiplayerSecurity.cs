@@ -2,8 +2,8 @@ using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 
 /// <summary>
-/// Encrypts what the game and the match server send each other. The game draws the key. Only the
-/// server that has the private key of the certificate can read it, and proves so by signing it.
+/// Encrypts the messages between the game and the match server. The game generates the key. Only
+/// the server with the private key of the certificate can read it, and proves that by signing it.
 /// </summary>
 public sealed class MultiplayerSecurity
 {

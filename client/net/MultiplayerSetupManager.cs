@@ -22,7 +22,7 @@ public sealed class MultiplayerSetupManager : MatchStage
         {
             clientMessageType = asks, sendMessageIntervalSeconds = interval, timeoutMaxTimeSec = limit, serverMessageTypes = answers,
             sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = OnTimeoutHandler,
-            // The race waits for nobody, but a player whose connection comes back can still join it, so any number of attempts is fine.
+            // No limit on attempts, because a player can still join the running race when his connection is back.
             timeoutMessageMaxCounter = 0,
         };
     }

@@ -1,4 +1,4 @@
-/// <summary>Makes sure that the team a player races with is the one the backend knows.</summary>
+/// <summary>Submits the player's team to the backend before a race, because the race is run with the team that the backend knows.</summary>
 public sealed class MultiplayerSubmission
 {
     public enum State { None, PlayerLiveryQuery, DeckSubmission }
@@ -16,7 +16,7 @@ public sealed class MultiplayerSubmission
         return true;
     }
 
-    /// <summary>Call when nobody waits for the submission of the team any more.</summary>
+    /// <summary>Stops waiting for the submission of the team, and doesn't call back.</summary>
     public void Stop() => (mState, mAction) = (State.None, null);
 
     private void SetState(State inState)
@@ -28,7 +28,7 @@ public sealed class MultiplayerSubmission
     public void OnUpdate()
     {
         if (mState == State.None || !Game.IsActive()) return;
-        // Only a new team has to be waited for. A player who returns to a match has his
+        // Only wait for a new team. A player who returns to a match has had his
         // livery since the login, and the match keeps the team that it started with.
         if (mState == State.DeckSubmission && Game.instance.player.team.isSubmitting) return;
         var onDone = mAction;

@@ -1,7 +1,7 @@
 /// <summary>
-/// The match server's clock, in seconds since 1970. It runs by itself, and every answer of the
-/// server corrects it. On an unstable connection these answers differ by some hundredths of a
-/// second, so small differences are made up little by little; otherwise all cars would leap at once.
+/// The match server's clock, in seconds since 1970. It runs by itself, and every reply from
+/// the server corrects it. On an unstable connection the corrections differ by some hundredths
+/// of a second, so small ones are applied gradually; otherwise all cars would jump.
 /// </summary>
 public sealed class MultiplayerTime
 {
@@ -22,12 +22,12 @@ public sealed class MultiplayerTime
 
     public double time { get; private set; } = (Services.Current.Clock.UtcNow - DateTime.UnixEpoch).TotalSeconds;
 
-    /// <summary>When the stages of the match begin.</summary>
+    /// <summary>The times at which the stages of the match begin.</summary>
     public MultiplayerTimeSync sync { get; } = new();
 
     /// <summary>
-    /// How much later the race is shown than on a good connection, in seconds. Where updates get lost, there are then
-    /// still some from before and after the moment shown. It changes little by little, or all cars would leap at once.
+    /// How many seconds later the race is shown than on a good connection. If updates get lost, there are then still
+    /// some from before and after the moment that is shown. Changes gradually, because all cars would jump otherwise.
     /// </summary>
     public double reserve { get; private set; }
 
@@ -73,7 +73,7 @@ public enum MultiplayerTimeSyncStage { SetupStart, SetupEnd, QualifyingEnd, Grid
 /// <summary>The match's timetable by the server's clock, the same for all its players.</summary>
 public sealed class MultiplayerTimeSync
 {
-    /// <summary>Seconds. With less time left than this, the pages of the setup are skipped.</summary>
+    /// <summary>The pages of the setup are skipped if fewer seconds than this are left.</summary>
     private const double minimumTimeForSetup = 5;
 
     private double mSetupStartTimeSynced, mSetupEndTimeSynced, mQualifyingEndTimeSynced, mGridLightsStartTimeSynced, mRaceStartTimeSynced;
@@ -108,7 +108,7 @@ public sealed class MultiplayerTimeSync
     public bool ShouldSkipStage(MultiplayerTimeSyncStage inStage) => inStage <= MultiplayerTimeSyncStage.SetupEnd
         ? Now >= mSetupEndTimeSynced - minimumTimeForSetup : IsStageComplete(inStage);
 
-    /// <summary>How far the lights are: 0 at the first lamp, 1 at the start.</summary>
+    /// <summary>The progress of the start lights, from 0 at the first light to 1 at the start.</summary>
     public float GetGridLightsPositionNormalized() => mRaceStartTimeSynced <= mGridLightsStartTimeSynced ? 0
         : (float)Math.Clamp(1 - (mRaceStartTimeSynced - Now) / (mRaceStartTimeSynced - mGridLightsStartTimeSynced), 0, 1);
 

@@ -11,10 +11,10 @@ public abstract class NetworkStateController
     private const int MaxNetworkStates = 10;
     protected const float LerpValue = 0.3f;
 
-    /// <summary>Sorted by time.</summary>
+    /// <summary>The updates of the car, sorted by time.</summary>
     private readonly List<NetworkStateEntry> mNetworkStates = [];
 
-    /// <summary>In seconds.</summary>
+    /// <summary>How many seconds late the car is shown on a good connection.</summary>
     protected virtual float networkDelay => 0.35f;
 
     public IReadOnlyList<NetworkStateEntry> networkStates => mNetworkStates;
@@ -34,8 +34,7 @@ public abstract class NetworkStateController
             mNetworkStates.RemoveAt(0);
         }
 
-        // Packets can overtake each other, and some come twice. An update that comes too
-        // late to be shown is dropped, and so is one that would bend a way that was guessed.
+        // Packets can arrive out of order or twice. Drop an update that is too late to be shown, or that would change a predicted way.
         var place = mNetworkStates.FindIndex(known => known.serverTime >= inEntry.serverTime);
         if (place < 0) mNetworkStates.Add(inEntry);
         else if (inEntry.serverTime > playbackTime && inEntry.serverTime < mNetworkStates[place].serverTime
@@ -57,7 +56,7 @@ public abstract class NetworkStateController
         SetStateData(inVehicle, mostRecent);
     }
 
-    /// <summary>Once a step, before the car is shown.</summary>
+    /// <summary>Called once in each step, before the car is shown.</summary>
     protected virtual void Prepare(Vehicle inVehicle) { }
 
     /// <summary>The moment at which the car is shown.</summary>
@@ -99,7 +98,7 @@ public abstract class NetworkStateController
     /// <summary>Shows a car whose next update is late.</summary>
     protected abstract void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket);
 
-    /// <summary>Sets the values that have nothing in between, such as modes.</summary>
+    /// <summary>Sets the values that can't be interpolated, such as modes.</summary>
     protected virtual void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent) { }
 }
 
@@ -108,7 +107,7 @@ public sealed class RegularStateController : NetworkStateController
 {
     protected override float networkDelay => 2;
 
-    /// <summary>The lap by the last update. On screen, the car's laps are also counted while no updates come.</summary>
+    /// <summary>The car's lap in its last update. On screen, laps are also counted while no updates come.</summary>
     private int mReportedLap;
 
     private static RegularNetworkState StateOf(NetworkStateEntry entry) => (RegularNetworkState)entry.networkState;
@@ -116,7 +115,8 @@ public sealed class RegularStateController : NetworkStateController
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
         var (data, from, to) = (inVehicle.vehicleData, StateOf(inPrevious), StateOf(inMostRecent));
-        // The crew's work has to be seen while the car stands in its pit box. With the delay of the other values, the car would be long gone.
+        // Take tyres and condition from the newest update, so that the crew's work is seen while the car stands in its pit box.
+        // With the delay of the other values, the car would be long gone. Only on its way to the box, the car keeps the old ones.
         if (inVehicle.pathController.currentPathType != PathController.PathType.PitboxEntry || inVehicle.pathController.IsAtBox())
         {
             var newest = StateOf(networkStates[^1]);
@@ -155,7 +155,7 @@ public sealed class RegularStateController : NetworkStateController
     }
 }
 
-/// <summary>Moves the safety car like the others. Its updates don't say on which path it is, so it is taken to be on the nearest one.</summary>
+/// <summary>Moves the safety car like the other cars. Its updates don't contain its path, so the nearest one is used.</summary>
 public sealed class SafetyCarStateController : FrequentStateController
 {
     /// <summary>

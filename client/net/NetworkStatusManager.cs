@@ -2,8 +2,8 @@ public enum NetworkClientStatusType { Connected, Disconnected }
 public enum NetworkConnectionStatusType { Poor, Okay, Great }
 
 /// <summary>
-/// Watches the connection to the match server: how long its answers take, and since when
-/// nothing has come. The player sees a warning for as long as the connection is poor.
+/// Monitors the connection to the match server: the latency, and how long nothing
+/// has been received. The player sees a warning while the connection is poor.
 /// </summary>
 public sealed class NetworkStatusManager
 {
@@ -15,7 +15,7 @@ public sealed class NetworkStatusManager
     private short mPingCounter = -1;
     private bool mActive;
 
-    /// <summary>Both in seconds.</summary>
+    /// <summary>A ping, with the times in seconds at which it was sent and answered.</summary>
     private readonly record struct PingOperation(double sentTime, double? receivedTime = null)
     {
         public double? latencyMS => (receivedTime - sentTime) * 1000;
@@ -54,7 +54,7 @@ public sealed class NetworkStatusManager
 
     public PingMessage GetNewPingMessage() => new() { id = ReservePing() };
 
-    /// <summary>A ping that asks for something.</summary>
+    /// <summary>Creates a ping that also contains a request.</summary>
     public PingExtendedMessage GetNewExtendedPingMessage(NetworkPacketMessage.MessageType inType, object inWish) =>
         new() { id = ReservePing(), messageType = inType, message = Serializer.Serialize(inWish) };
 
@@ -64,14 +64,14 @@ public sealed class NetworkStatusManager
     /// </summary>
     public double Waited { get; set; }
 
-    /// <summary>Takes the answer to a ping. It also contains the server's time when it was sent.</summary>
-    /// <param name="serverTime">In milliseconds.</param>
+    /// <summary>Processes the reply to a ping, which also contains the server's time when it was sent.</summary>
+    /// <param name="serverTime">The server's time in milliseconds.</param>
     public void ReceivePong(short id, double serverTime)
     {
         if (!mOperations.TryGetValue(id, out var ping)) return;
         var waited = Math.Clamp(Waited, 0, Now - ping.sentTime);
         ping = mOperations[id] = ping with { receivedTime = Now - waited };
-        // If an answer took longer than usual, it is unknown whether it was held up on the way there or back.
+        // If a reply took longer than usual, it is unknown whether the delay was on the way there or back, so half of it counts as doubt.
         var latency = ping.latencyMS!.Value;
         MultiplayerTime.instance.Follow(serverTime + latency / 2 + waited * 1000, (latency - Latencies(double.PositiveInfinity).Min()) / 2);
     }

@@ -1,7 +1,7 @@
 using System.Buffers.Binary;
 using System.Net;
 
-/// <summary>Checks whether something can be a packet of the match server. Each check returns what is wrong, or null.</summary>
+/// <summary>Checks whether data can be a packet of the match server. Each check returns what is wrong, or null.</summary>
 public static class PacketValidator
 {
     private const int Header = 4;
@@ -9,7 +9,7 @@ public static class PacketValidator
     /// <summary>Logs why a packet was rejected. Each reason is logged only once, so that floods of junk can't fill the log.</summary>
     public static void Report(string reason) => Engine.Log.InfoOnce($"[Packet Validator] {reason}");
 
-    /// <summary>The cheap checks, on the listening thread.</summary>
+    /// <summary>Makes a few quick checks of a received datagram. Called on the listening thread.</summary>
     public static string? ValidateServerPacket(ReadOnlySpan<byte> inDatagram, EndPoint inSender, IPEndPoint? inTarget)
     {
         if (inDatagram.Length < 2) return "ValidateServerPacket - Invalid packet detected - Length is too short";

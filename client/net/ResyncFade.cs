@@ -1,6 +1,6 @@
 /// <summary>
-/// Covers the picture for a moment when updates come again after a long gap. Cars that
-/// were guessed wrong are put where they belong meanwhile, so that nobody sees them leap.
+/// Covers the picture for a moment when updates come again after a long gap. Meanwhile, wrongly
+/// predicted cars are put in the right place, so that the player doesn't see them jump.
 /// </summary>
 public sealed class ResyncFade
 {
@@ -28,7 +28,7 @@ public sealed class ResyncFade
     /// </summary>
     public void Begin() => (mCoveredAt, mPlacedAt, mLastStep, IsNow) = (Now, Now, double.MaxValue, false);
 
-    /// <param name="time">When the cars can be put in place at the earliest, by the match server's clock.</param>
+    /// <param name="time">The earliest time at which the cars can be put in place, by the match server's clock.</param>
     public void Ask(double time)
     {
         var (cover, soonest) = (Cover, Now + (1 - Cover) * FadeSeconds);

@@ -1,11 +1,13 @@
 public enum ServerLoginErrorStatus { InvalidSessionID, InternalServerError, ServiceUnavailable, InvalidServerVerificationCode, TimedOut, LoginInProgress }
 
-/// <summary>Logs the player in at the match server, before anything else is said there and whenever it asks for it.</summary>
+/// <summary>Logs the player in to the match server, before any other request and whenever the server asks for it.</summary>
 public sealed class ServerLoginManager : MatchStage
 {
     private const int maxRetriesReconnecting = 2, maxRetriesLogin = 10;
 
-    /// <summary>Seconds. The server's request to log in again may be forged, so it is followed only once in this time.</summary>
+    /// <summary>
+    /// Seconds for which further requests of the server to log in again are ignored after one was followed, because they may be forged.
+    /// </summary>
     private const double ObeysAgainAfter = 10;
 
     private readonly MultiplayerMessageLoop mLoginLoop, mLoginQueueLoop;
@@ -142,7 +144,7 @@ public sealed class ServerLoginManager : MatchStage
     private void Fail(ServerLoginErrorStatus status)
     {
         Debug.Log($"[Auth Request Response Error] - {status}");
-        // The server can't read anything under another key, and would never ask the player to log in again.
+        // Go back to the former key. The server can't read messages with another one, and would never ask the player to log in again.
         Network.security.SetAuthCode(mFormerAuthCode);
         End(mServerAuthErrorHandler, status);
     }

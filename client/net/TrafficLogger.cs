@@ -1,6 +1,6 @@
 /// <summary>A message between the game and the match server.</summary>
-/// <param name="timeLog">In seconds since 1970.</param>
-/// <param name="size">Of its body, in bytes.</param>
+/// <param name="timeLog">The time of the message, in seconds since 1970.</param>
+/// <param name="size">The size of the message's body in bytes.</param>
 public sealed record MessageLogData(MessageType messageType, MessageLogData.LoggedState logState, double timeLog, int size, string jsonMessage)
 {
     public enum LoggedState { Sent, Received }
@@ -10,8 +10,8 @@ public sealed record MessageLogData(MessageType messageType, MessageLogData.Logg
 }
 
 /// <summary>
-/// Records what the game and the match server send each other, how often and
-/// how much, for developers. Off unless the game is started with --trace-match.
+/// Records the messages between the game and the match server, with their number
+/// and size, for developers. Off unless the game is started with --trace-match.
 /// </summary>
 public sealed class TrafficLogger
 {
@@ -55,10 +55,10 @@ public sealed class TrafficLogger
         return container == null ? "" : Json.Write(Serializer.Deserialize(container, Serializer.Deserialize(new NetworkMessage(), bytes)!.message));
     }
 
-    /// <summary>In kilobytes, of the newest messages.</summary>
+    /// <summary>The total size of the newest messages in kilobytes. Older ones aren't kept.</summary>
     public float GetTotalTraffic(MessageLogData.MessageFilter inFilter) => mLoggedMessages.Where(message => message.PassMessageFilter(inFilter)).Sum(message => message.size) / 1024f;
 
-    /// <summary>All traffic so far by type of message, the largest first.</summary>
+    /// <summary>A table of all messages so far, by type, those with the most traffic first.</summary>
     public override string ToString() => string.Join('\n', mTotals.OrderByDescending(total => total.Value.Size)
         .Select(total => $"{total.Key.State,-8} {total.Key.Type,-40} {total.Value.Count,6} × {total.Value.Size / total.Value.Count,4} bytes"));
 

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Calls server functions, and updates the wallet from their answers.</summary>
+/// <summary>Calls server functions on the backend, and updates the player's balances from their replies.</summary>
 public static class BackendCalls
 {
     /// <summary>Calls a server function: <c>Send(server => server.Driver_SkipCooldown(new() { DriverID = id }), result => …)</c>.</summary>
@@ -53,7 +53,7 @@ public static class BackendCalls
         }, priority: priority, skip_queue: skip_queue);
     }
 
-    /// <summary>Call when the backend has taken a price: updates the balance and records the purchase.</summary>
+    /// <summary>Call when the backend has charged the player: updates his balance and records the purchase.</summary>
     public static void Pay(CurrencyType currency, int balance, TallyhornManager.VCPurchaseEvent reason)
     {
         TallyhornManager.SaveCurrencyDataSnapshot();

@@ -2,8 +2,7 @@ using Backend;
 using Career;
 
 /// <summary>
-/// Lets other games on this machine keep their teams in this one, so that they can race each other. It opens together with
-/// the match server.
+/// Lets other games on this machine use this game's backend, so that they can race each other. Opens together with the match server.
 /// </summary>
 public sealed class PeerBackendHost : IDisposable
 {
@@ -52,15 +51,15 @@ public sealed class PeerBackendHost : IDisposable
 
     public static string? AddressOf(string profile) => Read(Path.Combine(profile, FileName));
 
-    /// <summary>Blocks until other games can connect, or until that has failed.</summary>
+    /// <summary>Blocks until other games can connect, or until opening the backend to them has failed.</summary>
     public void Wait() => _service.GetAwaiter().GetResult();
 
     public void Dispose() => _service.GetAwaiter().GetResult()?.Dispose();
 }
 
 /// <summary>The backend inside another game on this machine. Until that game is open to others, all requests wait.</summary>
-/// <param name="profile">The other game's.</param>
-/// <param name="holdsFrames">As with any <see cref="HttpBackend"/>.</param>
+/// <param name="profile">The other game's profile folder.</param>
+/// <param name="holdsFrames">Whether frames wait for replies; see <see cref="HttpBackend"/>.</param>
 public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
 {
     private const int LooksEvery = 500, AsksEvery = 2000;
@@ -84,7 +83,7 @@ public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
         if (_backend == null) FindPeer();
         else if (!holdsFrames && _backend.IsReachable && Environment.TickCount64 - _looked >= AsksEvery)
         {
-            // Asks for something regularly: during a race, no other request would notice that the other game was closed, and the cars would drive on.
+            // Send a request regularly. During a race, no other request would notice that the other game was closed, and the cars would drive on.
             _looked = Environment.TickCount64;
             _backend.Send(new GetServerTimeRequest(), _ => { }, _ => { });
         }

@@ -77,7 +77,10 @@ public static class PlayFabUtils
         if (!App.IsActive() || App.instance.processPlayfabQueue) ProcessQueuedCloudScriptRequests();
     }
 
-    /// <summary>Sends any other request to the backend. Errors go to <see cref="OnErrorCallback"/>, unless the caller handles them.</summary>
+    /// <summary>
+    /// Sends a request to the backend that isn't a call of a server function.
+    /// Errors go to <see cref="OnErrorCallback"/>, unless the caller handles them.
+    /// </summary>
     /// <param name="blocksInput">Whether all input is blocked until the answer arrives.</param>
     public static void SendRequest<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null, bool blocksInput = false)
         where TReply : class
@@ -322,7 +325,7 @@ public static class PlayFabUtils
     /// </summary>
     public static string GetUniqueDeviceID()
     {
-        // The login refuses shorter ones, so those settings are damaged.
+        // The login refuses keys with fewer than 8 characters, so a shorter one means that the settings are damaged.
         if (Preferences.GetText(DeviceUID) is { Length: >= 8 } known) return known;
         var id = DeviceKey.Read() ?? DeviceKey.New();
         DeviceKey.Write(id);

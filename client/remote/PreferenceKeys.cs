@@ -1,4 +1,4 @@
-/// <summary>Every setting and marker that stays on this machine.</summary>
+/// <summary>The keys of all settings and markers that are stored on this machine.</summary>
 public static class PreferenceKeys
 {
     public const string ShowLoginButtons = "SHOW_LOGIN_BUTTONS", DeviceID = "DeviceID", Language = "Language", SelectedLanguage = "SelectedLanguage";
@@ -7,22 +7,22 @@ public static class PreferenceKeys
         AutoOpenRadioMessages = "AutoOpenRadioMessagesPreference", VibrationLevel = "VibrationLevel", GraphicsQuality = "GraphicsQualitySetting",
         ShowCarVisualMode = "ShowCarVisualMode", PlayerLivery = "PlayerLiveryCachePref";
 
-    /// <summary>Where the window stood last.</summary>
+    /// <summary>The window's last position and size.</summary>
     public const string Window = "Window";
 
     public const string LastLiveryStoreIndex = "LastLiveryStoreIndex", DealsDay = "DEALS_DAY", LastLiveryId = "LastLiveryId", ReadNewsID = "ReadNewsID",
         RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData",
         LastANRTimeStamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
-    /// <summary>When the last part was finished that the player has been told of. The type of part is appended to the key.</summary>
+    /// <summary>When the last part was finished about which the player was notified. The type of part is appended to the key.</summary>
     public const string ToldOfPart = "ToldOfPart";
 
-    /// <summary>News about the series that the player hasn't been told yet.</summary>
+    /// <summary>The notifications about a new series that the player hasn't seen yet.</summary>
     public const string UntoldSeriesNews = "UntoldSeriesNews";
 
     /// <summary>
-    /// Whether the player lets us record how he plays (1 yes, 0 no), the ID for
-    /// these records, and earlier IDs whose records still have to be deleted.
+    /// The player's answer about usage events (1 yes, 0 no), the ID under which
+    /// they are sent, and earlier IDs whose events still have to be deleted.
     /// </summary>
     public const string UsageEvents = "UsageEvents", UsageSource = "UsageSource", UsageForget = "UsageForget";
 
@@ -45,7 +45,7 @@ public static class PreferenceKeys
     {
         var player = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var own = $"{key}:{player}";
-        // Earlier versions had one value for the whole machine. The career that is opened first takes it over.
+        // Earlier versions stored one value for the whole machine. Move it to the career that is opened first.
         if (player is { Length: > 0 } && Preferences.Has(key))
         {
             if (!Preferences.Has(own)) Preferences.SetText(own, Preferences.GetText(key));

@@ -27,7 +27,7 @@ public abstract class RemoteCache
         return "";
     }
 
-    /// <exception cref="KeyNotFoundException">There is no such key.</exception>
+    /// <exception cref="KeyNotFoundException">The key doesn't exist.</exception>
     /// <exception cref="System.Text.Json.JsonException">The value can't be read as this type.</exception>
     public T GetData<T>(string inKey)
     {

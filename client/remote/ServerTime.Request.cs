@@ -2,13 +2,13 @@ using Career;
 
 public static partial class ServerTime
 {
-    /// <summary>Whether the backend's time is known, and isn't being asked for again.</summary>
+    /// <summary>Whether the backend's time is known, and no new request for it is open.</summary>
     public static bool isReady => Services.Current.ServerTimeIsKnown;
 
-    /// <summary>The machine's clock minus the time that the game has run: changes only when somebody sets the clock.</summary>
+    /// <summary>The machine's clock minus the time for which it has run. It changes when the clock is set, and when the machine was asleep.</summary>
     private static DateTime Set => Now - Services.Current.Clock.Elapsed;
 
-    /// <summary>Measures by how much the backend's clock is ahead.</summary>
+    /// <summary>Measures the difference between the backend's clock and this machine's.</summary>
     public static void GetServerTime() => RequestTime(() => { }, PlayFabUtils.OnErrorCallback);
 
     /// <summary>Asks for the backend's time again if the machine's clock has been set.</summary>
@@ -18,7 +18,7 @@ public static partial class ServerTime
         var before = GetServerTimeOffset();
         RequestTime(() =>
         {
-            // The page still counts down to moments that were computed with the old offset.
+            // Refresh the page, because its countdowns were computed with the old difference between the clocks.
             if ((GetServerTimeOffset() - before).Duration() > TimeSpan.FromSeconds(1) && Game.IsActiveAndComplete()
                 && Game.instance.stateManager.IsInState(EGameState.Frontend) && !UIManager.instance.isChangingScreen) UIManager.instance.RefreshCurrentPage();
         }, static _ => Services.Current.ServerTimeIsKnown = true);
@@ -34,8 +34,7 @@ public static partial class ServerTime
         PlayFabUtils.SendRequest(new GetServerTimeRequest(), reply =>
         {
             Services.Current.ServerTimeIsKnown = true;
-            // The answer may come late, for instance if the machine was asleep. A
-            // difference that the delay can explain isn't a difference between the clocks.
+            // The reply may be delayed, for instance if the machine was asleep. Ignore any difference between the clocks that this delay can explain.
             var (min, max) = (reply.Time - Now, reply.Time - asked);
             // The game's time should rather be behind the backend's than ahead of it: just
             // after midnight, the backend would otherwise still answer for the old day.

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// The data that the backend keeps about the player. The game only reads it: changes come with
-/// the answers of server functions, and are copied here, so that screens needn't ask again.
+/// The player's data, as the backend stores it. The game only reads it: changes come with the
+/// replies of server functions, and are copied here, so that screens needn't request them again.
 /// </summary>
 public sealed partial class UserDataManager : RemoteCache
 {
@@ -43,11 +43,11 @@ public sealed partial class UserDataManager : RemoteCache
     public int playerLiveryId { get; private set; } = -1;
     public int eventLiveryId { get; set; } = -1;
 
-    /// <summary>On the device's clock.</summary>
+    /// <summary>When the special offers for the player's last promotion end, on the device's clock.</summary>
     public DateTime localRankDealEndTime { get; private set; }
 
     public PlayerAchievementLevels achievementLevels { get; set; } = new();
-    /// <summary>The engine that an end-game player builds himself.</summary>
+    /// <summary>The custom engine that a player in the top series can build.</summary>
     public CustomEngine? customEngine { get; set; }
 
     public HeadquartersData? headquartersData { get; private set; }
@@ -119,12 +119,12 @@ public sealed partial class UserDataManager : RemoteCache
     }
 
     /// <summary>
-    /// Reads what the player owns or has seen. If there is no value, he is new and gets an empty
-    /// one. If the value can't be read, this throws, so that he doesn't have to start from scratch.
+    /// Reads a value of the player's data, such as what he owns. If there is none, he is new and gets an
+    /// empty one. If the value can't be read, this throws, so that he doesn't have to start from scratch.
     /// </summary>
     private T OrNew<T>(string key) where T : new() => HasCachedKey(key) ? GetData<T>(key) : new T();
 
-    /// <summary>Reads the stored team again and puts it on the cars.</summary>
+    /// <summary>Loads the player's team from the backend again, and applies it to his cars.</summary>
     /// <param name="onFailed">Called if there is no answer; if null, the player is told.</param>
     public void RefreshPlayerDeck(bool isEvent, Action<TeamSerialized?>? inCallback, Action? onFailed = null)
     {

@@ -8,7 +8,7 @@ public sealed class UserStatisticsManager
         NAME_REPORTS = "NameReports", POINTS = "Points", POLE_POSITIONS = "Pole Positions", MONEY_SPENT = "Money Spent",
         PITSTOPS = "Pitstops", PARTS_BUILT = "PartsBuilt", GUIDED_RACES = "GuidedRaces", TOTAL_PLACEMENTS = "TotalPlacements", EVENT_POINTS = "EventPoints";
 
-    /// <summary>What the end of a season pays, and for which rank.</summary>
+    /// <summary>The rewards at the end of a season, and the rank for which they are paid.</summary>
     public class SeasonRewards : PlayerRewardResult { public int Rank; }
 
     public List<Statistic>? statistics { get; set; }
@@ -21,7 +21,7 @@ public sealed class UserStatisticsManager
         if (statistics != null) Game.instance.playerRank.ParsePlayerStatistics(statistics);
     }
 
-    /// <summary>Gets the statistics from the backend, because it alone counts contracts and parts.</summary>
+    /// <summary>Loads the statistics from the backend again, because only the backend counts contracts and parts.</summary>
     public void RefreshPlayerStatistics(Action? then = null, Action<BackendError>? onFailed = null) => PlayFabUtils.SendRequest(new GetStatisticsRequest([XP, LAST_XP, RANK, SUB_RANK, WINS, PODIUMS, TOTAL_RACES,
         RIVAL_BEATEN, RIVAL_LOST, WEEKLY_RACES, NAME_REPORTS, POINTS, POLE_POSITIONS, MONEY_SPENT, PITSTOPS, PARTS_BUILT, TOTAL_PLACEMENTS,
         EVENT_POINTS, GUIDED_RACES]), reply =>

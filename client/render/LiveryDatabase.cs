@@ -103,7 +103,7 @@ public static class CatalogueExtensions
         /// <summary>The team colours that replace the livery's own; null if it keeps those.</summary>
         public TeamColor? Colours { get => Loaded.GetOrCreateValue(livery).Colours; private set => Loaded.GetOrCreateValue(livery).Colours = value; }
 
-        /// <summary>The same design on another car, in a team's colours.</summary>
+        /// <summary>Creates a livery with the same design for another car, in a team's colours.</summary>
         public LiveryPropertiesEntry For(int vehicleID, TeamColor colours) =>
             new() { Name = livery.Name, ID = livery.ID, VehicleID = vehicleID, LiveryID = livery.LiveryID, VariationID = livery.VariationID, Colours = colours };
     }

@@ -82,7 +82,7 @@ public sealed class CameraMotion
         return false;
     }
 
-    /// <summary>Whether a way goes through a triangle.</summary>
+    /// <summary>Whether a movement passes through a triangle, such as one of a wall.</summary>
     private static bool Meets(Vector3 from, Vector3 direction, Vector3 a, Vector3 b, Vector3 c)
     {
         var (one, other) = (b - a, c - a);

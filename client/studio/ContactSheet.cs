@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Every screen and dialog there is, entered with sample data and drawn small on one page.</summary>
+/// <summary>Draws all screens and dialogs side by side into one picture, each filled with sample data.</summary>
 public static class ContactSheet
 {
     private const int Width = 400, Height = 225, Columns = 5, Gap = 12, Caption = 26;
@@ -28,7 +28,7 @@ public static class ContactSheet
 
     public static IEnumerable<string> LostTexts(string name) => Legibility.FindLostTexts(Root).Distinct().Select(text => $"{name}: \"{text}\" is hard to read on its background");
 
-    /// <summary>Fields that are empty without a reason, and texts that do not fit.</summary>
+    /// <summary>The faults of the open screen or dialog: fields that were never set, and texts that don't fit.</summary>
     public static List<string> Complaints(string name)
     {
         var complaints = new List<string>();

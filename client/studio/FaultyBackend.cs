@@ -8,16 +8,16 @@ public sealed class FaultyBackend : IGameBackend
     {
         None,
 
-        /// <summary>Nobody answers, as on a journey through a tunnel.</summary>
+        /// <summary>Calls don't reach the backend, and fail.</summary>
         Silent,
 
-        /// <summary>All that is asked takes its time.</summary>
+        /// <summary>Calls take longer than usual.</summary>
         Late,
 
-        /// <summary>What is asked is done, but the answer gets lost.</summary>
+        /// <summary>The backend carries out each call, but its answer gets lost.</summary>
         Deaf,
 
-        /// <summary>One question in three is lost.</summary>
+        /// <summary>One call in three gets lost.</summary>
         Patchy,
     }
 

@@ -41,10 +41,13 @@ public sealed class FaultyNetwork : IDisposable
     /// <summary>Whether all datagrams are held back. They arrive in a bunch afterwards.</summary>
     public bool IsHeld { get; set; }
 
-    /// <summary>In seconds, each way.</summary>
+    /// <summary>How long a datagram is delayed each way, in seconds.</summary>
     public double Delay { get; set; } = 0.15;
 
-    /// <summary>Leads to another server from now on. Call when the server was started again, because it has another address then.</summary>
+    /// <summary>
+    /// Sends the datagrams to another server address from now on. Call
+    /// when the server was restarted, because it has a new address then.
+    /// </summary>
     public void LeadTo(IPAddress server) => _server = new(server, Port);
 
     /// <summary>

@@ -26,7 +26,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// <summary>The game, and those that joined it.</summary>
     public GameGroup Games { get; } = new(first);
 
-    /// <returns>The lines whose expectation failed.</returns>
+    /// <returns>The script's lines whose expectation wasn't met.</returns>
     public List<string> Play(string script)
     {
         Directory.CreateDirectory(folder);
@@ -140,7 +140,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         public KnownStep(string words, string help, Action<string[]> deed) : this(words, help, said => { deed(said); return null; }) { }
     }
 
-    /// <summary>The first one that fits is done.</summary>
+    /// <summary>All steps that a script can use. If a line matches several of them, the first one is played.</summary>
     private KnownStep[] Steps => field ??=
     [
         new("open PAGE", "opens a screen directly", a => open(a[1])),
@@ -307,14 +307,14 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         IEnumerable<DateTime> ends = target switch
         {
             "day" => [Calendar.DayStart(Calendar.DayIndex(clock.UtcNow) + 1)],
-            // Without the present that is ready every few hours: it would come before everything else.
+            // Leaves out the money that can be collected every few hours, because it would always come first.
             "work" => desktop.Scheduled.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
             ['/', ..] => ScreenInspector.At(target)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
             _ => ScreenInspector.Countdowns(left: !ScreenInspector.Countdowns().Any()).Select(countdown => countdown.targetTime),
         };
         var left = ends.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
         var end = clock.UtcNow + left;
-        // Goes week by week: a game that is open for weeks calls the backend every day, and so stays logged in.
+        // Moves the clock a week at a time. A game that is open for weeks calls the backend in between, and so stays logged in.
         for (var week = TimeSpan.FromDays(7); end - clock.UtcNow > week; world.RunFrames(20 * 30)) clock.Move(week);
         if (end - clock.UtcNow is var rest && rest > TimeSpan.FromSeconds(4)) clock.Move(rest - TimeSpan.FromSeconds(4));
         world.RunFrames(8 * 30);
@@ -332,7 +332,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         world.RunFrames(30);
     }
 
-    /// <summary>Pays for a race and waits at home until it begins.</summary>
+    /// <summary>Enters a race of this kind: pays the fee, and waits on the home screen until the race begins.</summary>
     private string? Enter(GameModes kind)
     {
         var (run, entered) = (Game.instance, false);
@@ -376,7 +376,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             world.RunFrames(45);
             var (name, says) = (dialog.GetType().Name, Says(dialog));
             SavePicture(Path.Combine(folder, $"{++_step:000}-{name}.png"));
-            // Nothing else may come twice, but daily presents repeat after the last one, and offers take turns.
+            // A dialog may only open once with the same text. The exceptions are offers,
+            // which take turns, and daily presents, which start again after the last one.
             if (name != nameof(OpenAppBundleDialogBox) && !_read.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : says)}"))) return $"{name} came twice: {says}";
 
             if (dialog is DailyLoginDialogBox presents && Array.Find(presents.days, day => day.today.Active) is { } today)
@@ -415,7 +416,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             if (screen is HomeScreen || ui.currentScreenName == page) return true;
             if (++frame % 30 != 0) return false;
             if (reader.FollowLesson()) return false;
-            // Whatever is open has to be closed before the page leads on.
+            // The page only goes on once the dialog that covers it is closed.
             ui.dialogBoxManager?.openDialogs.LastOrDefault()?.OnAndroidBackButton();
             // One worn part has to be chosen before the page goes on.
             if (screen is PartsDecayScreen parts)
@@ -457,7 +458,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     internal static void GoToTier(int tier, Action<ServerCall>? more = null) => Rewrite(call =>
     {
-        // Otherwise a player who goes down to a lower tier would already have completed its classes, and have none to join.
+        // Clears the results of the tier, because a player who is moved down would already have completed all of its classes.
         call.CareerProgress.Results.Clear();
         call.CareerProgress.ChampionshipPoints.Clear();
         NewAccount.Season(call, tier - 1);
@@ -524,8 +525,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     }
 
     /// <summary>
-    /// Waits for something that a film can expect. With a window for up to ten minutes of real
-    /// time, because frames can pass faster than other threads prepare what the game needs.
+    /// Waits until a condition of the step "expect" is met. With a window, it waits for up to ten minutes
+    /// of real time, because frames can pass faster than other threads prepare what the game needs.
     /// </summary>
     private bool Waits(string condition)
     {
@@ -536,7 +537,10 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return false;
     }
 
-    /// <summary>In frames: how long a control may be closed. The buttons into a race are closed for the last two seconds before a start.</summary>
+    /// <summary>
+    /// How many frames a control may stay disabled before pressing it counts as failed.
+    /// The buttons into a race are disabled for the last two seconds before a start.
+    /// </summary>
     private const int MayBeClosed = 90;
 
     private string? Press(string query)
@@ -554,7 +558,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     {
         Node? target = null;
         bool Reacts(Node? node) => node != null && world.CanClick(node) && !IsClosed(node);
-        // The same words may stand on a page and on what covers it.
+        // The same text may be on a page and on the dialog that covers it.
         if (!world.RunUntil(() => Reacts(target = Find(query)), MayBeClosed) && FindByText(query).FirstOrDefault(Reacts) is { } other) target = other;
         if (target == null) return Texts(query).Any() ? $"that is a text: click \"{query}\"" : NotFoundMessage;
         if (!Reacts(target)) return IsClosed(target) ? Closed : "something covers this control; use \"press\" to click it anyway";

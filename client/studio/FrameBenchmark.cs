@@ -1,7 +1,7 @@
 using System.Diagnostics;
 using BackdropType = FrontendCarDisplay.BackdropType;
 
-/// <summary>How fast frames come wherever the game draws in three dimensions, and while pages open; a line for each place.</summary>
+/// <summary>Measures frame times on all circuits, on pages with 3D graphics, and while pages open. Prints a line for each.</summary>
 public sealed class FrameBenchmark : IDisposable
 {
     private static readonly UIScreenType[] Pages =
@@ -96,7 +96,9 @@ public sealed class FrameBenchmark : IDisposable
         return areFast;
     }
 
-    /// <summary>The start, a lap in short pieces, a stop, and the whole track from above.</summary>
+    /// <summary>
+    /// Measures frame times in a race: at the start, over a lap in short pieces, during a pit stop, and with the whole track in view.
+    /// </summary>
     private bool MeasureRace(QuickRace race)
     {
         var times = new FrameTimes();

@@ -1,8 +1,8 @@
 using System.Diagnostics;
 
 /// <summary>
-/// How long frames take. On a machine that does other things too, the processor time says more: "alone" is what a frame
-/// would take with all cores to itself.
+/// Measures how long frames take. On a busy machine, the processor time
+/// says more: "alone" is what a frame would take with all cores to itself.
 /// </summary>
 public sealed class FrameTimes
 {
@@ -11,7 +11,7 @@ public sealed class FrameTimes
     private readonly List<double> _times = [], _alone = [];
     private string _reason = "";
 
-    /// <summary>Nearly all frames keep up with the game, and none makes anybody wait.</summary>
+    /// <summary>Whether 95 % of the frames took less than a thirtieth of a second, and none took more than a tenth.</summary>
     public bool AreFast => At(_times, .95) < Limit && At(_times, 1) < Longest;
 
     /// <param name="press">What a player does in this frame.</param>

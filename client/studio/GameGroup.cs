@@ -12,7 +12,7 @@ public sealed class GameGroup : IDisposable
 
     private sealed class Member
     {
-        /// <summary>What its thread is asked to do.</summary>
+        /// <summary>The actions that the game's own thread still has to run.</summary>
         public readonly BlockingCollection<Action> Work = [];
         public GameRun? Guest;
     }
@@ -55,12 +55,12 @@ public sealed class GameGroup : IDisposable
     public bool IsHardToHear => _network is { IsTroubled: true };
 
     /// <summary>Does something on the thread of one game. The other games run one frame for each of its frames, and otherwise stand still.</summary>
-    /// <param name="game">From 1.</param>
+    /// <param name="game">The game's number, counted from 1.</param>
     public T In<T>(int game, Func<T> function)
     {
         if (game < 1 || game > Count) throw new InvalidDataException($"There is no game {game}: join opens the next one.");
         if (game == _activeGame) return function();
-        // They are on one machine: what is copied in one can be pasted in the other.
+        // The games share a clipboard, as if they ran on one machine.
         var (answer, copied) = (default(T), Clipboard.Text);
         RunIn(game, () =>
         {

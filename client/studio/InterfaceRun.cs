@@ -53,7 +53,7 @@ public sealed class InterfaceRun : IDisposable
         World.RunFrames(40);
     }
 
-    /// <summary>A page that nothing in the game leads to, after a race.</summary>
+    /// <summary>Opens a page that can't be reached in the game, after setting up the results of a race for it.</summary>
     private void OpenLoose(string name)
     {
         Open(nameof(UIScreenType.PostRaceSessionScreen));
@@ -84,7 +84,7 @@ public sealed class InterfaceRun : IDisposable
         protected override void OnFrame()
         {
             PlayFabUtils.Backend.Update();
-            // What is bought on a page is gone from the sample's purse, too.
+            // When a purchase changes the player's money or tokens, <c>UIGame.Wallet</c> is updated as well.
             foreach (var currency in new[] { Career.CurrencyType.Money, Career.CurrencyType.Tokens })
             {
                 var now = Game.instance.financeManager.Get(currency);

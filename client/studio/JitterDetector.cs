@@ -1,4 +1,4 @@
-/// <summary>Finds what goes one way and, at once, back.</summary>
+/// <summary>Finds jitter: a value that changes one way and, at once, back again.</summary>
 /// <param name="seen">The smallest change that a player notices; smaller ones are ignored.</param>
 public sealed class JitterDetector(float seen)
 {
@@ -7,7 +7,7 @@ public sealed class JitterDetector(float seen)
     private float _last;
     private double _when = double.MinValue;
 
-    /// <returns>How far it has come back; 0 while it goes on.</returns>
+    /// <returns>How far the value has just come back; 0 if it hasn't.</returns>
     public float Follow(float change, double time)
     {
         if (MathF.Abs(change) < seen) return 0;

@@ -5,7 +5,7 @@ using SkiaSharp;
 /// <summary>Finds texts that hardly stand out from their background, by drawing their area once with them and once without.</summary>
 public sealed class Legibility
 {
-    /// <summary>Large letters need that much.</summary>
+    /// <summary>The contrast below which a text counts as unreadable.</summary>
     private const float MinContrast = 3;
 
     /// <summary>

@@ -1,6 +1,5 @@
 /// <summary>
-/// Keeps a run for the ear: writes what would be heard into a WAV file, and prints what commentary and radio say, with the
-/// time in the file at which they say it.
+/// Records the sound of a run in a WAV file, and prints what commentary and radio say, with the time in the file at which they say it.
 /// </summary>
 public sealed class Listener : Component
 {

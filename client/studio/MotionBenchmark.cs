@@ -87,7 +87,7 @@ public sealed class MotionBenchmark
         }
     }
 
-    /// <summary>Makes matches dry or wet, whatever their circuit is known for.</summary>
+    /// <summary>Gives online matches dry or wet weather, whatever the climate of their circuit.</summary>
     public class Weather : DispatchProxy
     {
         private IMatchBackend _backend = null!;

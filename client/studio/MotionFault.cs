@@ -1,5 +1,7 @@
-/// <summary>Something that hardly anybody should see in a race: how much of it there was, how much there may be, and where it was worst.</summary>
-/// <param name="limit">Per race.</param>
+/// <summary>
+/// A kind of unnatural movement of cars or camera: how much of it there was in a race, how much is allowed, and where it was worst.
+/// </summary>
+/// <param name="limit">How much is allowed per race.</param>
 public sealed class MotionFault(string name, string unit, float limit)
 {
     private float _worst;
@@ -12,7 +14,7 @@ public sealed class MotionFault(string name, string unit, float limit)
     /// <param name="share">How many times the limit of a race is allowed.</param>
     public bool IsOverIn(float share) => Amount > limit * share;
 
-    /// <param name="size">How bad this one is. The worst one is remembered.</param>
+    /// <param name="size">How bad this case is. The worst one is reported.</param>
     public void Add(float amount, float size, string sizeUnit, string where)
     {
         Amount += amount;
@@ -20,7 +22,7 @@ public sealed class MotionFault(string name, string unit, float limit)
         (_worst, _where) = (size, $"{size:0.0##} {sizeUnit}, {where}");
     }
 
-    /// <returns>True once, when it has become too much.</returns>
+    /// <returns>Whether the limit is exceeded; true only once.</returns>
     public bool IsNews(float share)
     {
         if (_isTold || !IsOverIn(share)) return false;

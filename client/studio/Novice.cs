@@ -44,7 +44,7 @@ public sealed class Novice(World world, Action<string> sees)
         return $"still on {_place}";
     }
 
-    /// <summary>What lies over the page and says what to press.</summary>
+    /// <summary>The open lesson, or the open question of a lesson, which says what to press; null if there is none.</summary>
     public static Component? Lesson => Game.IsActive() && Game.instance.tutorialManager is { } lessons
         ? lessons.currentTutorial ?? (Component?)lessons.tutorialHolder?.GetCurrentScreen()?.openDilemma
         : null;
@@ -52,7 +52,7 @@ public sealed class Novice(World world, Action<string> sees)
     /// <returns>Whether a lesson covers the page, which can't be pressed meanwhile.</returns>
     public bool FollowLesson() => Lesson is { } lesson && (Follow(lesson.Node) || lesson.Node.Below<Button>(alsoInactive: false).Any());
 
-    /// <summary>Nobody leads the player any more.</summary>
+    /// <summary>Whether the guided first steps are over, and the player is on the home screen without an open dialog.</summary>
     public static bool IsFree => UIManager.instance is { currentScreen: HomeScreen } ui && ui.dialogBoxManager?.IsDialogOpen() == false
         && Game.instance.tutorialManager is { isPartsLessonDue: true, tutorialFirstCoreLoop: false, currentTutorial: null };
 

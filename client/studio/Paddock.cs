@@ -3,14 +3,14 @@ using Career;
 using Source = Career.SourceEnum.Source;
 
 /// <summary>
-/// All that people write and ask during a career, to be read in one go. What happens is rolled as often as it happens to an
-/// average player; who writes, what, and whether it is true is up to the game.
+/// Prints all posts and questions of a career, so that a developer can read them in one go. Events happen
+/// at random, as often as for an average player; the game chooses who writes what, and whether it is true.
 /// </summary>
 public static class Paddock
 {
     private const int Soon = 20, RacesBetweenQuestions = 5, Projects = 13;
 
-    /// <summary>In a hundred races.</summary>
+    /// <summary>How often each kind of event happens in a hundred races.</summary>
     private static readonly (Source From, Source To, int Times)[] News =
     [
         (Source.PartBuilding, Source.PartBuilding, 30), (Source.PartFinished, Source.PartFinished, 30), (Source.DriverHired, Source.DriverHired, 10),
@@ -19,7 +19,7 @@ public static class Paddock
         (Source.TraitHappy, Source.TraitOpentoOffers, 12), (Source.ChampionshipPromotion, Source.ChampionshipPromotion, 7), (Source.TierPromotion, Source.TierPromotion, 3),
     ];
 
-    /// <returns>How much came twice within twenty races.</returns>
+    /// <returns>How many texts were repeated within twenty races.</returns>
     public static int Read(World world, int races)
     {
         var told = new Dictionary<string, int>();

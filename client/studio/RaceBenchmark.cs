@@ -1,8 +1,8 @@
 using System.Diagnostics;
 
 /// <summary>
-/// How long frames take in all kinds of moments of whole races. What lies between the stretches that are measured is computed,
-/// but not drawn.
+/// Measures how long frames take at typical moments of whole races, such as the
+/// start and a pit stop. Between these moments, frames are computed but not drawn.
 /// </summary>
 public sealed class RaceBenchmark
 {

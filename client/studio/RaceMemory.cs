@@ -1,11 +1,11 @@
-/// <summary>What the game takes over an evening of races, and whether each leaves the machine as it found it.</summary>
+/// <summary>Measures how much memory the game uses over several races, and whether each race frees what it used.</summary>
 public static class RaceMemory
 {
     private const int MaxMegabytes = 700;
 
     private static readonly List<string> Usual = ["7", "Monaco", "7", "Monaco"];
 
-    /// <returns>0 when no race took too much, and none left shapes or pictures on the graphics card.</returns>
+    /// <returns>0 if no race used too much memory or left meshes or textures on the graphics card.</returns>
     public static int Run(List<string> circuits)
     {
         var profile = Directory.CreateTempSubdirectory("undercut");

@@ -3,7 +3,7 @@ public sealed class RaceMotion
 {
     private const float Degree = MathF.PI / 180;
 
-    /// <summary>How many seconds the races last for which the limits are made.</summary>
+    /// <summary>The length, in seconds, of the races for which the limits were set.</summary>
     private const float Usual = 180;
 
     /// <summary>
@@ -30,8 +30,9 @@ public sealed class RaceMotion
     public IReadOnlyList<MotionFault> Faults => [_beside, _inEachOther, _inEachOtherInPits, _slides, _turnsOnSpot, _twitches, _wobbles, _uneven, _leaps, _whirls, _cameraTwitches, _jerks, _jumps, _loses, _hidden];
 
     /// <summary>
-    /// What has just exceeded its limit, whatever the frame rate. A short race is allowed as much as a usual one. Overlaps in the
-    /// pits don't count: the simulation keeps no distance there, so when half the field stops at once, cars drive through each other.
+    /// The faults that have just exceeded their limits, with an allowance for low frame rates. A
+    /// short race is allowed as much as a usual one. Overlaps in the pits don't count: the simulation
+    /// keeps no distance there, so when half the field stops at once, cars drive through each other.
     /// </summary>
     public IEnumerable<MotionFault> News => Faults.Where(fault => fault != _inEachOtherInPits && fault.IsNews(Allowance * Math.Max(1, (float)_time / Usual)));
 

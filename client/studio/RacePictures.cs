@@ -68,7 +68,7 @@ public static class RacePictures
         race.Save(file);
     }
 
-    /// <summary>Each circuit from the stands, at the car and from above.</summary>
+    /// <summary>Draws each circuit three times: from the stands, close to a car, and from above.</summary>
     private static void Circuits(string file)
     {
         const int width = 426, height = 240, across = 2;
@@ -92,7 +92,7 @@ public static class RacePictures
         }
     }
 
-    /// <summary>Each class in the studio, and from behind by day and by night, as one sees it for a whole race.</summary>
+    /// <summary>Draws each class of car in the studio, and from behind in a race, by day and by night.</summary>
     private static void Cars(GameWindow window, string file)
     {
         const int width = 426, height = 300;
@@ -129,7 +129,7 @@ public static class RacePictures
         InterfaceRun.Save(SKImage.FromBitmap(sheet), file);
     }
 
-    /// <summary>Car and shadow apart, so that the car can be set on any ground.</summary>
+    /// <summary>Draws a car in this livery and its shadow as separate pictures, so that the car can be placed on any background.</summary>
     private static void Livery(GameWindow window, int id, string file)
     {
         const int width = 1280, height = 640;

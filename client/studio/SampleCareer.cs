@@ -1,13 +1,13 @@
 using Backend;
 using Career;
 
-/// <summary>Puts the sample game's player where there is something to see: third tier, class C, half-way to promotion.</summary>
+/// <summary>Sets the sample player's career to a point at which pages have much to show: third tier, class C, half-way to promotion.</summary>
 public static class SampleCareer
 {
     private const int Championship = 6;
     private const int Money = 12_480, Tokens = 340;
 
-    /// <summary>Today's news is read and today's present fetched: they would stand before every page.</summary>
+    /// <summary>Marks today's news as read and today's present as collected, because their dialogs would open before every page.</summary>
     public static void KeepQuiet(ServerCall call)
     {
         Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
@@ -15,7 +15,7 @@ public static class SampleCareer
         (call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").LastDay, call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
     }
 
-    /// <summary>In the backend's own record, so that everything can be played on from here.</summary>
+    /// <summary>Sets up the career in the backend's own data, so that the game can be played on from there.</summary>
     public static void Arrange(ServerCall call)
     {
         KeepQuiet(call);

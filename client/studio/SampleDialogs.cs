@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Opens each dialog as the game would, with something to say.</summary>
+/// <summary>Opens each dialog as the game would, with sample data.</summary>
 public static class SampleDialogs
 {
     public static void Show(Type type)
@@ -122,7 +122,7 @@ public static class SampleDialogs
         }
     }
 
-    /// <summary>Somebody in a room of friends.</summary>
+    /// <summary>A sample member of a room of friends.</summary>
     private static PWFGroupSlot Member(string name)
     {
         var member = new PWFGroupSlot(false);

@@ -1,7 +1,7 @@
 using Backend;
 using Career;
 
-/// <summary>A factory in the middle of its growth: people at work, something being built, a project running.</summary>
+/// <summary>Sample data for a busy factory: people at work, a building under construction, a project running.</summary>
 public static class SampleFactory
 {
     /// <summary>Whether the sample factory is at work. It is in pictures; films begin with an empty one.</summary>
@@ -15,7 +15,7 @@ public static class SampleFactory
         headquarters.ProjectInProgress = new() { ProjectID = 31, EndTime = call.NowMs + 407_000, StaffAllocated = 24 };
         if (headquarters.Engineer is { } engineer) (engineer.ovr, engineer.performance, engineer.reliability, engineer.pitstop, engineer.contractRaces) = (64, 4, 9, 11, 6);
 
-        // Two races have left their marks, and a department has just finished something better.
+        // The parts are worn from two races, and a department has just finished a better one.
         var parts = call.Parts;
         int[] levels = [6, 5, 4, 5, 4, 3];
         foreach (var (part, i) in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Select((part, i) => (part, i)))
@@ -35,7 +35,7 @@ public static class SampleFactory
         };
     }
 
-    /// <summary>As good as new.</summary>
+    /// <summary>Sets a part to this level, without any wear.</summary>
     public static void Fit(ServerCall call, Part part, int level)
     {
         var row = call.Content.Parts.GetPartBalanceData(part.partType, level)!;

@@ -1,13 +1,13 @@
 using Career;
 using Type = UIScreenType;
 
-/// <summary>A race that has just ended, with what it brought, for the pages after the flag.</summary>
+/// <summary>Sample results and rewards of a race that has just ended, for the pages after the flag.</summary>
 public static class SampleFinish
 {
     private static readonly Type[] Pages = [Type.RacePodiumScreen, Type.PostRaceRewardsScreen, Type.PostRaceMaterialsScreen, Type.PostRaceSessionScreen];
     private const int Longest = 60_000;
 
-    /// <summary>Endings for a page's name, which show the page after another kind of race or result.</summary>
+    /// <summary>Suffixes for a page's name. They show the page after another kind of race, or with another result.</summary>
     public const string Event = ":Event", Tournament = ":Tournament", TopTier = ":TopTier", Midfield = ":Midfield";
 
     public static readonly string[] Variants = [.. new[] { Event, Tournament, TopTier }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind), nameof(Type.RacePodiumScreen) + Midfield];

@@ -1,6 +1,6 @@
 using Type = UIScreenType;
 
-/// <summary>A race about to start, for the pages that lead to its lights.</summary>
+/// <summary>A sample race that is about to start, for the pages before it.</summary>
 public static class SampleGrid
 {
     private static readonly Type[] Pages = [Type.SessionLoadingScreen, Type.CircuitOverviewScreen, Type.TyreSelectScreen, Type.QualifyingScreen, Type.GridScreen];

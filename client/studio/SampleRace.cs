@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A real race behind the display, without a game around it.</summary>
+/// <summary>Fills the race display with a simulated race that runs without the rest of the game.</summary>
 public static class SampleRace
 {
     /// <param name="weather">An index into <see cref="SimContent.WeatherCurveNames"/>; -1 is a dry race.</param>
@@ -23,7 +23,7 @@ public static class SampleRace
     private static TraitView Trait(TraitSource source, string id) => new(source, new RaceTrait(new[] { "statsTraitsData", "raceTraitsData" }
         .SelectMany(file => Json.ReadFile<List<TraitText>>(ContentFolder.Path("bundles", "cardbalancedata", $"{file}.json"))).First(trait => trait.ID == id)));
 
-    /// <summary>Lets it go on while the display is open.</summary>
+    /// <summary>Keeps the simulated race running while the display is open.</summary>
     private sealed class Runner : Component
     {
         public HeadlessRace Race = null!;

@@ -38,7 +38,7 @@ public static class SampleShop
         "Dry Line Club", "Greywick", "Paper Crane", "Arrowden", "Late Apex", "Vesterholm",
     ];
 
-    /// <summary>A board of teams whose badges are as mixed as players make them.</summary>
+    /// <summary>A leaderboard of sample teams, with badges as varied as those that players make.</summary>
     private static IReadOnlyList<LeaderboardTableEntry> Board(LeaderboardType type) =>
     [
         .. Enumerable.Range(0, 40).Select(i =>
@@ -56,7 +56,7 @@ public static class SampleShop
         }),
     ];
 
-    /// <summary>The third day of a tournament, with one race still to run.</summary>
+    /// <summary>Sets up the third day of a tournament, with one race still to run.</summary>
     public static void RaceTournament()
     {
         var tournament = Game.instance.tournamentManager;

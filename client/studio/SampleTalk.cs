@@ -58,7 +58,7 @@ public static class SampleTalk
         question.toggles[1].On = true;
     }
 
-    /// <summary>A step of the first race, shown by <c>--shot tutorial</c>.</summary>
+    /// <summary>Opens a lesson of the first race, for <c>--shot tutorial</c>.</summary>
     public static void OpenStep(InterfaceRun run)
     {
         run.Open(nameof(UIScreenType.SessionHUD));

@@ -23,7 +23,7 @@ public static class SampleTrouble
         int OneOf(params int[] amounts) => amounts[dice.Next(amounts.Length)];
     }
 
-    /// <summary>If no project is running, half the free people begin with the next one.</summary>
+    /// <summary>Starts the factory's next project with half of its free staff, unless a project is already running.</summary>
     public static HeadquartersData SetToWork(ServerCall call)
     {
         var factory = call.Headquarters;

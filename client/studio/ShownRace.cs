@@ -12,7 +12,7 @@ public sealed class ShownRace : IDisposable
     /// <summary>A camera for views that no camera of the game has.</summary>
     private Camera? _ownCamera;
 
-    /// <param name="light">Another hour than the circuit's own.</param>
+    /// <param name="light">The time of day; null for the circuit's own.</param>
     public ShownRace(QuickRace race, int width, int height, TimeOfDay? light = null)
     {
         _run = new GameRun(new() { Profile = _profile.FullName, Seed = 1, Width = width, Height = height });
@@ -87,7 +87,7 @@ public sealed class ShownRace : IDisposable
         }
     }
 
-    /// <summary>From the rail before the first row, along the crowd to the grid.</summary>
+    /// <summary>Puts the camera at the front of a stand, looking past the crowd to the grid.</summary>
     private void LookFromStand()
     {
         var grid = Track.Along(-45, 0, 0);
@@ -101,7 +101,7 @@ public sealed class ShownRace : IDisposable
         _ownCamera!.Focus = null;
     }
 
-    /// <summary>From the inside of the first real corner, back along the row of cars.</summary>
+    /// <summary>Puts the camera inside the first real corner, looking back at the row of cars.</summary>
     private void LookIntoCorner()
     {
         var corner = Enumerable.Range(50, Track.Count - 50).FirstOrDefault(i => MathF.Abs(Track.Curve[i]) > .009f) + 6;

@@ -1,7 +1,7 @@
 using SkiaSharp;
 
-/// <summary>Looks straight into a simulated race, without any game around it: for tests and for building displays.</summary>
-/// <param name="drivers">Who drives which car; without it drivers are numbers.</param>
+/// <summary>Shows displays a simulated race without running the game, for tests and for developing displays.</summary>
+/// <param name="drivers">Returns the driver of a car by its number. Without it, the drivers' names are numbers.</param>
 public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First, string Last, PortraitLook Portrait)>? drivers = null) : IRaceView
 {
     private Car[] _cars => field ??= [.. race.Race.vehicleManager.vehicles.ToArray().Select(car => new Car(this, race, car, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default))
@@ -12,7 +12,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         Traits = Traits,
     })];
 
-    /// <summary>What the player's drivers, strategies and engines can do.</summary>
+    /// <summary>The traits that the player's drivers, strategies and engines give the car.</summary>
     public IReadOnlyList<TraitView> Traits { get; init; } = [];
     private Car? _followed;
 

@@ -1,7 +1,7 @@
 using System.Diagnostics;
 using System.Globalization;
 
-/// <summary>The first steps with the game killed again and again on the way.</summary>
+/// <summary>Tests that a new player can finish the introduction although the game is killed again and again.</summary>
 public static class Survival
 {
     /// <summary>Kills this process as a power cut would, but only once at each moment, so that the next start gets further.</summary>
@@ -15,7 +15,7 @@ public static class Survival
         Process.GetCurrentProcess().Kill();
     }
 
-    /// <summary>The first steps with the game killed at every moment of them, each start in a process of its own.</summary>
+    /// <summary>Plays the introduction and kills the game once at each of its moments. Each start runs in a process of its own.</summary>
     public static int Run(string folder)
     {
         Directory.CreateDirectory(folder);

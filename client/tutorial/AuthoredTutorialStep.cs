@@ -2,12 +2,12 @@ using System.Text.Json;
 using System.Text.Json.Serialization;
 using Career;
 
-/// <summary>What makes a step pointless, so that it is skipped although the player hasn't finished it.</summary>
+/// <summary>The conditions under which a step is skipped, because it has become pointless.</summary>
 public enum TutorialEnd
 {
     None,
 
-    /// <summary>The moment has passed: the player is already on the page of a later step.</summary>
+    /// <summary>The player is already on the page of a later step.</summary>
     MomentGone,
 
     /// <summary>The team has joined a championship other than the tutorial's.</summary>
@@ -37,16 +37,19 @@ public sealed class AuthoredTutorialStep : TutorialData
 {
     public string Label = "", Screen = "";
 
-    /// <summary>Names of texts. Without a body the step has no panel, and its actions run at once.</summary>
+    /// <summary>
+    /// The names of the constants in <see cref="Texts"/> for the heading and the
+    /// text. Without a text, the step has no panel, and its actions run at once.
+    /// </summary>
     public string Header = "", Body = "";
 
-    /// <summary>The name of the button's text, for steps where "Got it" wouldn't say what follows.</summary>
+    /// <summary>The name of the text on the button, if it isn't "Got it".</summary>
     public string Confirm = "";
 
-    /// <summary>What the player presses to go on, and what is only pointed at; see <see cref="TutorialControls"/>.</summary>
+    /// <summary>The control that the player has to press, and the one that is only highlighted; see <see cref="TutorialControls"/>.</summary>
     public string Control = "", Highlight = "";
 
-    /// <summary>A second control that the panel doesn't cover if there is room: the choice that the button confirms.</summary>
+    /// <summary>A second control that the panel shouldn't cover, such as the choice that the button confirms.</summary>
     public string Beside = "";
 
     /// <summary>Whether pressing the control also does what it normally does, after the step's actions.</summary>
@@ -55,13 +58,13 @@ public sealed class AuthoredTutorialStep : TutorialData
     /// <summary>Whether the page stays usable under the panel.</summary>
     public bool Free;
 
-    /// <summary>Whether the step has no panel and only shows its header for a moment.</summary>
+    /// <summary>Whether the step has no panel, and only shows its heading for a moment.</summary>
     public bool Celebrates;
 
-    /// <summary>What makes the step pointless, so that it is skipped even if it was never shown.</summary>
+    /// <summary>The condition under which the step is skipped, even if it was never shown.</summary>
     public TutorialEnd Until;
 
-    /// <summary>Where the panel is if it points at nothing: 0 at the top of the page, 1 at the bottom.</summary>
+    /// <summary>The vertical position of a panel that points at nothing: 0 is the top of the page, 1 the bottom.</summary>
     public float Height = .72f;
 
     /// <summary>Whether a panel that points at nothing is on the right instead of in the middle.</summary>
@@ -70,7 +73,7 @@ public sealed class AuthoredTutorialStep : TutorialData
     /// <summary>How many races the player has to complete before the step is shown; guided races don't count.</summary>
     public int AfterRaces;
 
-    /// <summary>Whether the rival team's principal is shown, too.</summary>
+    /// <summary>Whether the step also shows the principal of the rival team.</summary>
     public bool Rival;
 
     public bool SubjectDriver, HaveFinishedRace, WaitForDialogs;

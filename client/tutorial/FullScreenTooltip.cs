@@ -1,4 +1,4 @@
-/// <summary>Introduces a page when the player first visits it, with a longer text that he reads piece by piece.</summary>
+/// <summary>The introduction to a page: a longer text, read paragraph by paragraph, that opens on the player's first visit.</summary>
 public class FullScreenTooltip : Tooltip
 {
     [NotBuilt("Introductions that end by themselves have none.")] public Button? continueButton;
@@ -28,7 +28,8 @@ public class FullScreenTooltip : Tooltip
     }
 
     /// <summary>
-    /// Speeds up the animation while the text is still coming in. After that, scrolls to the next piece, or closes after the last one.
+    /// Speeds up the animation while the text is still appearing. After that,
+    /// scrolls to the next paragraph, or closes the introduction after the last one.
     /// </summary>
     public void OnContinueClicked()
     {
@@ -87,7 +88,7 @@ public sealed class TutorialStagedScroll : UIStagedScroll
         }
     }
 
-    /// <summary>After the first seconds, a player who has scrolled to the end by hand counts as having read the text.</summary>
+    /// <summary>Marks the text as read when the player has scrolled to the end by hand. Ignores the first seconds.</summary>
     protected override void OnFrame()
     {
         base.OnFrame();

@@ -3,7 +3,7 @@ public abstract class Tooltip : UIElement
 {
     public int mID;
 
-    /// <summary>In seconds; 0 shows it at once.</summary>
+    /// <summary>How many seconds after the page has opened the hint is shown; 0 shows it at once.</summary>
     public float showDelay;
     public bool delayUseSimulationTime;
     private float mTimer;
@@ -19,7 +19,7 @@ public abstract class Tooltip : UIElement
         SetActive(!mReadyForActivation);
     }
 
-    /// <summary>Called by its owner, also while it is hidden.</summary>
+    /// <summary>Called in every frame by the page's part of the tutorial, even while the hint is hidden.</summary>
     public virtual void OnUpdate()
     {
         if (!mReadyForActivation) return;
@@ -34,6 +34,6 @@ public abstract class Tooltip : UIElement
 
     public virtual void Hide() => StopRoutines();
 
-    /// <summary>A hint that waits for its delay to pass is dropped when its page closes.</summary>
+    /// <summary>If the page closes before the delay has passed, the hint isn't shown any more.</summary>
     protected override void OnDeactivate() => mReadyForActivation &= Node.Parent!.Active;
 }

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Something that the tutorial can show, known by the id of its row in the list.</summary>
+/// <summary>An element of the tutorial, identified by the ID of its row in the list of steps.</summary>
 public abstract class Tutorial : UIElement
 {
     /// <summary>The step's name, for debugging only.</summary>

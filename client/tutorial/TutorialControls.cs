@@ -2,8 +2,8 @@ using System.Collections;
 using System.Reflection;
 
 /// <summary>
-/// Finds what a step points at, by page and field: <c>HomeScreen.CareerRaceButton</c> or
-/// <c>SessionHUD.sessionDriverWidgets[0].styleButton</c>. So pages know nothing of the steps about them.
+/// Finds the control that a tutorial step points at, by page and field, such as <c>HomeScreen.CareerRaceButton</c>
+/// or <c>SessionHUD.sessionDriverWidgets[0].styleButton</c>. This way, pages don't have to know the tutorial.
 /// </summary>
 public static class TutorialControls
 {
@@ -13,14 +13,14 @@ public static class TutorialControls
         .Where(type => !type.IsAbstract && (type.IsSubclassOf(typeof(UIScreen)) || type.IsSubclassOf(typeof(UIDialogBox)) || type == typeof(UINavigationBars)))
         .ToDictionary(type => type.Name);
 
-    /// <summary>Puts a step's markers where its row wants them.</summary>
+    /// <summary>Adds a step's markers to the controls that its row names.</summary>
     public static void Mark(AuthoredTutorialStep row)
     {
         if (row.Highlight.Length > 0) Mark<TutorialMaskTarget>(row.Id, row.Highlight);
         if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } marker && row.Presses) Press(marker);
     }
 
-    /// <summary>Puts the markers for a driver's question in a race.</summary>
+    /// <summary>Adds markers to the controls for a driver's question in a race.</summary>
     public static void Mark(TutorialDilemma.SessionDilemma kind, string control, string subject)
     {
         Mark<DilemmaMaskTarget>((int)kind, subject);
@@ -75,7 +75,7 @@ public static class TutorialControls
     private static (string Name, int? Index) Split(string part) =>
         part.Split('[', ']') is [var name, var index, ..] ? (name, int.Parse(index)) : (part, null);
 
-    /// <summary>What is wrong with a path; null if the page has such a control.</summary>
+    /// <summary>Checks the path to a control. Returns an error message; null if the page has such a control.</summary>
     public static string? Fault(string path)
     {
         var parts = path.Split('.');

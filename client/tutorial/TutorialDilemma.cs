@@ -1,6 +1,6 @@
 /// <summary>
-/// A driver's question in a guided race: he asks for fresh tyres, and everything but
-/// the button for that is darkened. Pressing the button does what it always does.
+/// A driver's question in a guided race: he asks for fresh tyres, and everything
+/// except the button for a pit stop is darkened. The button works as usual.
 /// </summary>
 public class TutorialDilemma : UIElement
 {
@@ -19,7 +19,7 @@ public class TutorialDilemma : UIElement
     public int TimesShown { get; private set; }
     public bool IsEnabled() => Node.ActiveSelf;
 
-    /// <summary>Which of the two cars it is about.</summary>
+    /// <summary>The index of the driver's car, 0 or 1.</summary>
     private int Car => dilemmaType == SessionDilemma.Driver1TyresAt0 ? 0 : 1;
 
     protected override void Layout(Ui ui)

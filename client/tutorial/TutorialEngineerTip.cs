@@ -1,4 +1,4 @@
-/// <summary>A tip that is shown once: the lead engineer says in two sentences what a page is for.</summary>
+/// <summary>A tip that is shown once per page, in which the lead engineer explains in two sentences what the page is for.</summary>
 public sealed class TutorialEngineerTip : Tooltip
 {
     private const float UsableAfter = 1, LeavesIn = 1, Width = 548, Height = 72;
@@ -83,12 +83,12 @@ public sealed class TutorialEngineerTip : Tooltip
     }
 }
 
-/// <summary>A row of <c>content/tutorial/Tips.json</c>.</summary>
+/// <summary>A tip in <c>content/tutorial/Tips.json</c>.</summary>
 public sealed class AuthoredTip
 {
     public int Id;
 
-    /// <summary>Its page, and the name of its text.</summary>
+    /// <summary>The name of the page, and of the constant in <see cref="Texts"/> for the tip.</summary>
     public string Screen = "", Text = "";
 
     /// <summary>Whether the tip is at the bottom of the page, where there is more room than beside the title.</summary>

@@ -1,16 +1,16 @@
-/// <summary>Decides when a step or a hint is shown.</summary>
+/// <summary>Decides when a step or a hint of the tutorial is shown.</summary>
 public sealed partial class TutorialManager
 {
     /// <summary>
-    /// Shows the step that is due, if its page is open. Does nothing while a
-    /// stage of the scripted race is playing: its steps come between the stages.
+    /// Shows the tutorial step that is due, if its page is open. Does nothing while a stage
+    /// of the scripted race is playing, because its steps are shown between the stages.
     /// </summary>
     public void TryShowTutorialAction()
     {
         if (!sessionTutorialController.IsPlayingAnimation()) TryShowTutorial();
     }
 
-    /// <returns>Whether a step came up.</returns>
+    /// <returns>Whether a step was shown.</returns>
     public bool TryShowTutorial()
     {
         if (!Game.IsActive() || tutorialHolder is not { } holder) return false;
@@ -83,7 +83,7 @@ public sealed partial class TutorialManager
         return true;
     }
 
-    /// <summary>Whether the step after this one comes on the same page.</summary>
+    /// <summary>Whether the next step belongs to the page that is open.</summary>
     public bool IsNextTutorialOnCurrentScreen()
     {
         var next = IsAnyTutorialShowing ? GetNextTutorialData()?.nextTutorialId : mNextTutorial;
@@ -149,7 +149,8 @@ public sealed partial class TutorialManager
     }
 
     /// <summary>
-    /// Stores with the account which hints the player has read: after each one, because the game may crash, and when the game is left.
+    /// Stores with the account which hints the player has read. Called after each hint, because
+    /// the game may crash, and when the player closes the game or switches to another program.
     /// </summary>
     public void UploadTooltipData()
     {

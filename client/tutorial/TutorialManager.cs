@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Leads new players through their first races, one step after the other. Keeps track
-/// of which step is due; what a step looks like and does is defined by the step itself.
+/// Manages the tutorial, which leads new players through their first races. Keeps
+/// track of which step is due; the steps themselves define what they look like and do.
 /// </summary>
 public sealed partial class TutorialManager
 {
@@ -32,7 +32,7 @@ public sealed partial class TutorialManager
     /// </summary>
     public int sessionTutorialId = int.MaxValue;
 
-    /// <summary>The last event of the race for which a step can wait.</summary>
+    /// <summary>The latest event of the race. Steps can wait for such an event.</summary>
     public TutorialSessionEventTriggered sessionEventTriggered;
 
     public bool hasBuiltHQ = true;
@@ -54,7 +54,7 @@ public sealed partial class TutorialManager
     /// <summary>Whether any steps are left.</summary>
     public bool tutorialsActive => mNextTutorial != null;
 
-    /// <summary>Whether the player is still guided at every step: from the choice of his first car until free play.</summary>
+    /// <summary>Whether the tutorial still guides the player all the time: from the choice of his first car until free play.</summary>
     public bool tutorialFirstCoreLoop => tutorialsActive && sessionTutorialId < SANDBOX_STATE;
 
     /// <summary>Whether the player is in free play while the last steps are still to come.</summary>
@@ -75,10 +75,10 @@ public sealed partial class TutorialManager
     public int nextTutorialId => mNextTutorial ?? 0;
     public int? nextTutorialIdNullable => mNextTutorial;
 
-    /// <summary>The people whom the player got with the last steps, so that the texts of the next ones can name them.</summary>
+    /// <summary>The people whom the player has received in earlier steps, so that the texts of later ones can name them.</summary>
     public readonly StringVariableParser given = new();
 
-    /// <summary>The step on the screen.</summary>
+    /// <summary>The step that is on screen; null if there is none.</summary>
     public Tutorial? currentTutorial { get; private set; }
 
     public TutorialScreenHolder? tutorialHolder { get; private set; }
@@ -110,7 +110,7 @@ public sealed partial class TutorialManager
         FindUpcomingStates();
     }
 
-    /// <summary>Loads the steps. They follow each other in the order of their rows, whatever a row itself says about the next step.</summary>
+    /// <summary>Loads the steps. They are shown in the order of their rows; the field for the next step is ignored.</summary>
     public void LoadTutorialsFromTitleData()
     {
         mTutorials.Clear();
@@ -129,7 +129,7 @@ public sealed partial class TutorialManager
 
     public void SetNextTutorial(int? inID) => mNextTutorial = inID;
 
-    /// <summary>Marks the step that is due as seen, and moves on to the next one. Does nothing if another step is due.</summary>
+    /// <summary>Marks a step as seen and moves on to the next one, if it is the step that is due. Otherwise does nothing.</summary>
     public void SetTutorialSeen(int inID)
     {
         if (mNextTutorial != inID) return;
@@ -149,11 +149,11 @@ public sealed partial class TutorialManager
         else if (!row.isActive) SetTutorialSeen(next);
     }
 
-    /// <summary>Works out from the steps that are left whether the factory is still to be built.</summary>
+    /// <summary>Sets <see cref="hasBuiltHQ"/>: the factory has been built if no remaining step is about building it.</summary>
     public void FindUpcomingStates() => hasBuiltHQ = !Ahead().Any(row =>
         GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.BuildHQ));
 
-    /// <summary>The rows from the one that is due to the last.</summary>
+    /// <summary>The remaining steps, beginning with the one that is due.</summary>
     public IEnumerable<TutorialData> Ahead()
     {
         for (var row = GetNextTutorialData(); row != null; row = GetTutorialData(row.nextTutorialId)) yield return row;
@@ -168,8 +168,8 @@ public sealed partial class TutorialManager
     /// <summary>Whether the lesson about parts comes next.</summary>
     public bool isPartsLessonDue => mNextTutorial == FirstPart;
 
-    /// <summary>Whether a step is due soon.</summary>
-    /// <param name="inDepth">How many steps count, with the one that is due as the first.</param>
+    /// <summary>Whether a step is among the next ones.</summary>
+    /// <param name="inDepth">How many steps to check, beginning with the one that is due.</param>
     public bool IsInTutorialQueue(int inID, int inDepth) => Ahead().Take(inDepth).Any(row => row.Id == inID);
 }
 

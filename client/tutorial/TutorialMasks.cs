@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Marks a control that a step talks about.</summary>
+/// <summary>Marks a control that a step of the tutorial highlights.</summary>
 public class TutorialMaskTarget : Component
 {
     public int tutorialId;
@@ -30,12 +30,12 @@ public class TutorialButtonMaskTarget : TutorialMaskTarget
     }
 }
 
-/// <summary>Darkens everything except what a step talks about.</summary>
+/// <summary>Darkens everything except the control that a step highlights.</summary>
 public class TutorialMask : UIElement
 {
     public enum MaskSource { CurrentScreen, NavBars, DialogBoxes }
 
-    /// <summary>How much wider and higher than its target the frame is, plus 5.</summary>
+    /// <summary>How much wider and higher than its target the frame is. 5 is subtracted from both values.</summary>
     public float widthPadding = 17, heightPadding = 17;
 
     public Node[] highlightTransforms;
@@ -69,7 +69,7 @@ public class TutorialMask : UIElement
 
     protected virtual bool Fits(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialMaskTarget);
 
-    /// <returns>Whether the step has something to point at now.</returns>
+    /// <returns>Whether a control for the step was found on the page, in the navigation bars or in a dialog.</returns>
     public bool TrySetupTarget(int inID)
     {
         foreach (var source in Enum.GetValues<MaskSource>())
@@ -110,7 +110,7 @@ public class TutorialMask : UIElement
             foreach (var frame in highlightTransforms) Lay(frame, Source, widthPadding - 5, heightPadding - 5);
     }
 
-    /// <summary>Lays a node over another one, wherever on the page that is and however it is scaled.</summary>
+    /// <summary>Lays a frame over another node, whatever the position and scale of that node.</summary>
     protected static void Lay(Node frame, Node source, float wider, float higher)
     {
         var bounds = frame.Parent!.Rect.PlaceOf(source.Rect);
@@ -120,7 +120,7 @@ public class TutorialMask : UIElement
     protected override void OnDeactivate() => (mTarget, mDirect) = (null, null);
 }
 
-/// <summary>Lets one control be pressed: through a button that lies over it and does the step's work first.</summary>
+/// <summary>Darkens everything except one control, which the player has to press. A button over the control runs the step's actions first.</summary>
 public class TutorialButtonMask : TutorialMask
 {
     private const float Beat = .75f, Pause = 3;
@@ -155,7 +155,7 @@ public class TutorialButtonMask : TutorialMask
         if (Source.IsAlive()) Lay(fakeButton.Node, ButtonTarget?.hitArea ?? Source, -5, -5);
     }
 
-    /// <summary>Lets the frame shrink onto its target, again and again.</summary>
+    /// <summary>Makes the frame shrink onto its target repeatedly, to draw attention to it.</summary>
     private IEnumerator<Wait> PlayAnimation()
     {
         while (true)
@@ -192,7 +192,7 @@ public sealed class TutorialHighlight : Graphic
 {
     private float _time, _size = 1;
 
-    /// <summary>If null, everything is darkened.</summary>
+    /// <summary>The node that isn't darkened. If null, everything is darkened.</summary>
     public Node? Target { get; set; }
 
     /// <summary>Whether the rest of the page is darkened. Off for a second highlight, because the first one has done that already.</summary>

@@ -1,4 +1,7 @@
-/// <summary>Ties a step of the tutorial to a node on a page: the step is hidden while the node is, and can take its position.</summary>
+/// <summary>
+/// Links a step of the tutorial to a node on a page. While the node is
+/// hidden, so is the step, which can also take its position from the node.
+/// </summary>
 public class TutorialTransform : Component
 {
     public enum Mode { SetEnabledStateAndPosition, SetSizeAndPosition, SetEnabledOnly }
@@ -51,7 +54,7 @@ public class TutorialRingFencer : Component
     }
 }
 
-/// <summary>Hides its node from players who haven't come that far in the tutorial: it would only confuse them.</summary>
+/// <summary>Hides its node from players who haven't got far enough in the tutorial to understand it.</summary>
 public class TutorialSessionObjectDisabler : Component
 {
     public int sessionTutorialIDToBeEnabled;
@@ -62,7 +65,7 @@ public class TutorialSessionObjectDisabler : Component
     }
 }
 
-/// <summary>Locks a control of a race until the tutorial points at it, or has got past it.</summary>
+/// <summary>Locks a control of the race display until the tutorial has reached the step that explains it.</summary>
 public class TutorialSessionButtonBlocker : Component
 {
     private const int Ahead = 20;

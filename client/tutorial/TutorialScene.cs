@@ -1,4 +1,7 @@
-/// <summary>Builds the tutorial's two layers from their tables: a part for each page that has something to teach.</summary>
+/// <summary>
+/// Builds the tutorial's two layers, one with steps and one with hints,
+/// from their tables. Each layer has a part for each page that needs one.
+/// </summary>
 public static class TutorialScene
 {
     public static void Register()

@@ -50,7 +50,7 @@ public sealed class TutorialScreen : Component
     /// <summary>The driver's question that waits for an answer; null if there is none.</summary>
     public TutorialDilemma? openDilemma => mTutorialDilemmas.Find(dilemma => dilemma.IsEnabled());
 
-    /// <summary>Whether any part of the tutorial is on screen. A guided race is paused meanwhile.</summary>
+    /// <summary>Whether a part of the tutorial is on screen. A guided race is paused during that time.</summary>
     public bool IsAnythingOn() => mTutorialSteps.Exists(step => step.isOn) || fullScreenTooltip is { Node.ActiveSelf: true }
         || engineerTip is { Node.ActiveSelf: true } || openDilemma != null;
 
@@ -82,7 +82,7 @@ public sealed class TutorialScreen : Component
     public void TurnOff()
     {
         if (!Node.ActiveSelf) return;
-        // Steps that are done close by themselves. Anything else on this page would cover the next one.
+        // Close everything else on this page, because it would cover the next step. Completed steps close by themselves.
         fullScreenTooltip?.SetActive(false);
         engineerTip?.SetActive(false);
         foreach (var step in mTutorialSteps)
@@ -106,7 +106,7 @@ public sealed class TutorialScreen : Component
 
     protected override void OnFrame()
     {
-        // The game may be starting anew.
+        // There is no game while it is being restarted.
         if (!Game.IsActive() || Game.instance.tutorialManager == null || !UIManager.instance.isReady) return;
         fullScreenTooltip?.OnUpdate();
         engineerTip?.OnUpdate();

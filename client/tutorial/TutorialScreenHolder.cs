@@ -1,4 +1,4 @@
-/// <summary>The tutorial's layer over all pages. It holds a part for each page that has something to teach.</summary>
+/// <summary>The layer of the tutorial's steps over all pages. It has a part for each page with steps.</summary>
 public sealed class TutorialScreenHolder : Component
 {
     private const string DialogBoxes = "DialogBoxes";
@@ -32,7 +32,7 @@ public sealed class TutorialScreenHolder : Component
     {
         if (canvas == null || UIManager.instance.dialogBoxManager is not { isReady: true } dialogs) return;
         var free = GetDialogBoxHolder() is { Node.ActiveSelf: true } || !dialogs.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
-        // A tip that had to wait for a dialog is shown when that has been closed.
+        // When a dialog has been closed, show the tip that had to wait for that.
         if (free && !canvas.Enabled && !UIManager.instance.isChangingScreen && Manager?.IsNextTutorialOnCurrentScreen() == false) Manager.TryShowFullScreenTooltip();
         canvas.Enabled = free;
     }

@@ -1,10 +1,10 @@
-/// <summary>Before the very first race: the choice of a car, and the way to the track.</summary>
+/// <summary>The game state before a new player's first race, in which he chooses a car.</summary>
 public sealed class TutorialStartState() : GameState(EGameState.TutorialStartState)
 {
     public override FirstScreen GetFirstScreenForState() => Game.instance.tutorialManager.isPassedFirstTutorialStep
         ? new(UIScreenType.CircuitOverviewScreen, .2f, UIManager.ScreenTransition.Wipe) : new(UIScreenType.TutorialChooseCarScreen, .2f);
 
-    /// <summary>Ends the game's start-up. Usually the home page does that, but new players come here first.</summary>
+    /// <summary>Ends the game's start-up. Usually the home page does that, but new players begin here.</summary>
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The actions of a step after the player has done what it asks for. They run one after the other.</summary>
+/// <summary>The actions that a step can run after the player has completed it. They run one after the other.</summary>
 public enum OnCompleteAction
 {
     None = 0, ChangeScreen = 3, GoToRace1 = 4, GoToRace2 = 5, GoToRace3 = 6, EndTutorialSession = 7, PlayNextAnimationClip = 8,
@@ -13,8 +13,8 @@ public enum OnCompleteAction
 public enum SandboxStateCompletionRequirement { None, CompleteTier1, CompleteTier2 }
 
 /// <summary>
-/// One step: when it may be shown, and which actions follow. They run one by one; after one that
-/// waits for the backend or for a page, the next one runs when the answer or the page is there.
+/// A step of the tutorial: when it can be shown, and which actions follow. The actions run one
+/// by one; if one of them waits for the backend or for a page, the next one runs after that.
 /// </summary>
 public class TutorialStep : Tutorial
 {
@@ -59,10 +59,10 @@ public class TutorialStep : Tutorial
         if (!optionalOnCompleteActions.Contains(inAction)) optionalOnCompleteActions.Insert(inFirst ? 0 : optionalOnCompleteActions.Count, inAction);
     }
 
-    /// <summary>Whether the step can be skipped, because what it teaches has already been done.</summary>
+    /// <summary>Whether the step can be skipped, because the player has already done what it teaches.</summary>
     public virtual bool IsPointless => false;
 
-    /// <summary>Whether the player has done his part, and the step's actions are running.</summary>
+    /// <summary>Whether the player has completed the step, and its actions are running.</summary>
     public virtual bool IsClosing => false;
 
     public virtual bool CanShow(int inID) => MeetsConditionsToShow();
@@ -85,7 +85,7 @@ public class TutorialStep : Tutorial
 
     protected static bool IsOnline => PlayFabUtils.Backend.IsReachable;
 
-    /// <summary>Call when the player has done his part. Runs the step's actions.</summary>
+    /// <summary>Call when the player has completed the step. Runs the step's actions.</summary>
     public virtual void OnTutorialComplete()
     {
         if (!IsOnline || !mCanMoveToNextShutdownState) return;
@@ -211,8 +211,8 @@ public class TutorialStep : Tutorial
     // ---- The checkpoint ----
 
     /// <summary>
-    /// Reports the step to the backend, once in each run of the game. If it is refused, the
-    /// player goes on all the same; if there is no answer, he can finish the step again.
+    /// Reports the completed step to the backend, once in each run of the game. If the backend refuses
+    /// it, the player goes on all the same; if there is no answer, he can complete the step again.
     /// </summary>
     private void Report()
     {

@@ -1,4 +1,4 @@
-/// <summary>The layer of small hints over all pages.</summary>
+/// <summary>The layer of the tutorial's hints over all pages.</summary>
 public sealed class TutorialTooltipHolder : Component
 {
     public Canvas? canvas;
@@ -87,7 +87,9 @@ public sealed class TutorialTooltipScreen : Component
     }
 }
 
-/// <summary>A small "?" beside a control that needs explaining. Once the player has read the hint, the "?" doesn't come back.</summary>
+/// <summary>
+/// A hint that explains a control: a small "?" beside it opens the text. Once the player has read the hint, the "?" doesn't come back.
+/// </summary>
 public sealed class TutorialTooltip : Tooltip
 {
     public enum State { Closed, Open, Off }
@@ -199,7 +201,7 @@ public sealed class TutorialTooltip : Tooltip
     private void FadeWords(float value) => tutorial.Rect.Fade = highlightMask.Node.Rect.Fade = value;
 
     /// <summary>
-    /// Puts the "?" just outside the upper right corner of the control, so
+    /// Places the "?" just outside the upper right corner of the control, so
     /// that it covers none of it, and the text below or above the control.
     /// </summary>
     private void Place()
@@ -243,12 +245,15 @@ public sealed class TutorialButton : UIElement
     }
 }
 
-/// <summary>A row of <c>content/tutorial/Tooltips.json</c>.</summary>
+/// <summary>A hint in <c>content/tutorial/Tooltips.json</c>.</summary>
 public sealed class AuthoredTooltip
 {
     public int Id;
 
-    /// <summary>What it explains, see <see cref="TutorialControls"/>, and the name of its text.</summary>
+    /// <summary>
+    /// The path of the control that the hint explains, see <see cref="TutorialControls"/>,
+    /// and the name of the constant in <see cref="Texts"/> for the hint.
+    /// </summary>
     public string Control = "", Text = "";
 
     public string Screen => Control.Split('.')[0];

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A step that only celebrates: a few words sweep over the page, and the next step comes when they have gone.</summary>
+/// <summary>A step that only shows a few words to celebrate. They sweep over the page, and then the next step begins.</summary>
 public sealed class UITutorialAnimationStep : TutorialStep
 {
     private const string Play = "Play";
@@ -20,7 +20,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
-        // Blocks the page. A player who started the next race at once would be told only after it what he should know before.
+        // Block the page, because a player who starts the next race at once would see only after it the steps that should come before it.
         ui.Put<Graphic>("Blocker", out var blocker).Fill();
         blocker.Painter = static (_, _) => { };
         ui.Box(band =>

@@ -1,17 +1,14 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>
-/// A step as the player sees it: somebody says in a few words what to
-/// do and points at it. Usually, everything else is darkened meanwhile.
-/// </summary>
+/// <summary>A step with a panel, in which a person explains what to do and points at a control. Usually, everything else is darkened.</summary>
 public class UITutorialStep : TutorialStep
 {
     public enum CompletionMethod { UserInput, PartBuildFinished, UserInputOrWait }
 
     private const float Width = 560, Low = 152, High = 214, SpeakerWide = 150, Person = 208, Away = 24, Near = 8, Edge = 16, UsableAfter = 1;
 
-    /// <summary>Race engineer Wanda Ekholm, whom every newcomer gets to know.</summary>
+    /// <summary>The portrait of race engineer Wanda Ekholm, who speaks in many steps.</summary>
     private static readonly PortraitLook Talmar = new() { Female = true, Head = 1, Tone = 2, Hair = 3, HairColour = 2 };
 
     public Node delayBlocker, backgroundMask, backgroundBlocker, invalidNameContainer;
@@ -58,7 +55,7 @@ public class UITutorialStep : TutorialStep
 
     // ---- How it is built ----
 
-    /// <summary>Takes what its row says. The panel itself is made when it is first needed.</summary>
+    /// <summary>Sets up the step from its row in the list. The panel is only created when it is first needed.</summary>
     public void Setup(AuthoredTutorialStep row)
     {
         mStep = row;
@@ -87,7 +84,7 @@ public class UITutorialStep : TutorialStep
             panel.Put<FieldGraphic>("Sky", out var sky).AlongLeft(SpeakerWide);
             (sky.Kind, sky.Radius, sky.SunY) = (Field.Dusk, Theme.PanelCorner, .5f);
 
-            // The speaker's head may stand out above the panel, but his shoulders are cut off at the sides of the sky.
+            // The speaker's head can reach above the panel, but his shoulders are cut off at the sides of the sky.
             panel.Box(frame =>
             {
                 frame.Add(out talmarImage).BottomLeft((SpeakerWide - Person) / 2, 0, Person, Person);
@@ -281,7 +278,10 @@ public class UITutorialStep : TutorialStep
         AudioQue.Play(AudioManager.SoundQue.RadioAck_Muffled);
     }
 
-    /// <summary>Puts the panel beside what it points at, on the first side with enough room, or at the bottom of the page if there is none.</summary>
+    /// <summary>
+    /// Puts the panel beside the control that it points at, on the first
+    /// side with enough room, or at the bottom of the page if there is none.
+    /// </summary>
     private void Place(bool hasFooter)
     {
         var canvas = mCanvas = Node.Rect.Size;
@@ -320,7 +320,7 @@ public class UITutorialStep : TutorialStep
         }
     }
 
-    /// <summary>Moves the panel along while what it points at is still moving.</summary>
+    /// <summary>Keeps the panel beside its control while that is still moving.</summary>
     protected override void OnLateFrame()
     {
         if (!isOn || !mIsLaidOut || !mPanel.ActiveSelf) return;
@@ -348,7 +348,9 @@ public class UITutorialStep : TutorialStep
         tutorialToggleHolder.SetInteractable(inInteractable);
     }
 
-    /// <summary>The button becomes usable only after a moment, so that nobody presses it before reading the text.</summary>
+    /// <summary>
+    /// Enables or disables the "Got it" button. It is enabled only after a moment, so that nobody presses it before reading the text.
+    /// </summary>
     public void SetGotitInteractable(bool inInteractable)
     {
         mCanConfirm = inInteractable;
@@ -397,7 +399,7 @@ public class UITutorialStep : TutorialStep
         OnTutorialComplete();
     }
 
-    /// <summary>Finishes the step when the part has been ordered: nobody has to wait until it is built.</summary>
+    /// <summary>Completes the step when the part has been ordered, without waiting until it is built.</summary>
     private void WaitForPart()
     {
         if (mIsClosing || mTimeShowing < 2 || Game.instance.partsManager.GetBuildingPart(PartType.Brakes) == null) return;
@@ -465,7 +467,7 @@ public class UITutorialStep : TutorialStep
         if (!IsSilent) UIGame.Current.PlaySound("tutorialClick");
         if (mIsLaidOut && mPanel.Active)
         {
-            // The page can be used again while the panel is still fading out.
+            // Hide everything except the panel, so that the page can be used while the panel is still fading out.
             OnHidden();
             foreach (var child in Node.Children) child.SetActive(child == mPanel);
             mAnimator.SetBool(AnimationHashes.RunOutroAnim, true);

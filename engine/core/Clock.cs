@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Frame time. Wall-clock time is the game's own business.</summary>
+/// <summary>The time in the world in seconds, which advances once per frame. For the time of day, the game has a clock of its own.</summary>
 public static class Clock
 {
     /// <summary>Seconds since the last frame, at most half a second, times <see cref="Scale"/>.</summary>
@@ -9,10 +9,13 @@ public static class Clock
     /// <summary><see cref="Delta"/>, but never more than 1/15 s, so that nothing jumps after a long frame.</summary>
     public static float SmoothDelta => Math.Min(World.Current.Clock.Delta, 1 / 15f);
 
-    /// <summary>All seconds since the last frame, unscaled: other players and servers haven't stood still meanwhile.</summary>
+    /// <summary>
+    /// The real seconds since the last frame, without limit or scale. Use it for
+    /// everything that goes on during a long frame, such as other players and servers.
+    /// </summary>
     public static float RealDelta => World.Current.Clock.RealDelta;
 
-    /// <summary>Scaled seconds since the start.</summary>
+    /// <summary>The seconds since the start, as a sum of <see cref="Delta"/>.</summary>
     public static double Time => World.Current.Clock.Time;
 
     public static double RealTime => World.Current.Clock.RealTime;
@@ -25,7 +28,7 @@ public static class Clock
         set => World.Current.Clock.Scale = value;
     }
 
-    /// <summary>How far the drawn picture stands between the last two logic frames, 0 to 1.</summary>
+    /// <summary>The position of the current picture between the last two logic frames, from 0 to 1. Used to smooth motion.</summary>
     public static float Blend => World.Current.Clock.Blend;
 }
 

@@ -4,8 +4,8 @@ using System.Reflection;
 namespace Engine;
 
 /// <summary>
-/// Behaviour on a node. <c>OnCreate</c> runs once, when the node first becomes active, so an inactive dialog gets it at
-/// its first show; <c>OnBegin</c> before the first frame.
+/// The base class for behaviour on a node. <c>OnCreate</c> runs once, when the node first becomes
+/// active: for a dialog, that is when it is first shown. <c>OnBegin</c> runs before the first frame.
 /// </summary>
 public abstract class Component
 {
@@ -14,7 +14,7 @@ public abstract class Component
     internal long Id;
     internal Callbacks Wants;
 
-    /// <summary>Set before any callback; null until the component is added to a node.</summary>
+    /// <summary>The node that the component belongs to. Set before any callback runs; null until the component is added to a node.</summary>
     public Node Node { get; private set; } = null!;
 
     /// <summary>Whether this component itself is switched on, even if its node isn't. Its routines go on while it is off.</summary>
@@ -32,7 +32,7 @@ public abstract class Component
         }
     }
 
-    /// <summary>Enabled, on an active node.</summary>
+    /// <summary>Whether the component is enabled and its node is active.</summary>
     public bool Running => _running;
 
     /// <summary>Components with a lower order run earlier in a frame; equal ones run in the order in which they were added.</summary>
@@ -47,14 +47,14 @@ public abstract class Component
     protected internal virtual void OnRemove() { }
 
     /// <summary>
-    /// Runs these steps as a routine: at once up to the first wait, then over
-    /// the next frames. It ends when this component's node is switched off.
+    /// Starts a routine, which spreads its steps over several frames. The first
+    /// step runs at once. It ends early if this component's node is switched off.
     /// </summary>
     public Routine Run(IEnumerator<Wait> steps) => World.Current.Loop.Start(this, steps);
 
     public void StopRoutines() => World.Current.Loop.StopRoutines(this);
 
-    /// <summary>Gives this component one more frame, right now.</summary>
+    /// <summary>Runs this component's frame once more, right now.</summary>
     public void FrameNow()
     {
         if (!_running) return;
@@ -117,7 +117,7 @@ public abstract class Component
         Call(Callbacks.Begin);
     }
 
-    /// <summary>An exception in one component is logged, and the others still run.</summary>
+    /// <summary>Calls a callback of this component. An exception is logged, so that other components still run.</summary>
     internal void Call(Callbacks which)
     {
         if ((Wants & which) == 0) return;

@@ -3,9 +3,9 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Content by name: packaged resources by path, assets by bundle and name, sprites by atlas.
-/// Names are looked up in a table of the existing files and never joined into paths. What is
-/// missing is logged once: a missing sprite gets a visible stand-in, anything else is null.
+/// Loads the game's files by name: resources by path, assets by bundle and name, sprites by atlas.
+/// Names are looked up in a table of the existing files and never joined into paths. A missing file
+/// is logged once: a missing sprite is replaced by a visible placeholder, anything else is null.
 /// </summary>
 public static class Content
 {
@@ -18,7 +18,7 @@ public static class Content
 
     public static T? Asset<T>(string name, string bundle) where T : class => Table.Find<T>($"bundles/{bundle}/{name}", warn: true);
 
-    /// <summary>Never null: a missing sprite is shown as a crossed-out red box.</summary>
+    /// <summary>A sprite of an atlas. Never null: a missing one is shown as a crossed-out red box.</summary>
     public static Sprite Sprite(string atlas, string name) => Table.Sprite(atlas, name);
 
     public static Sprite Sprite(string atlas, int index) => Table.Sprite(atlas, index.ToString());
@@ -31,7 +31,7 @@ public static class Content
     /// </summary>
     public static void AddSprites(string atlas, Func<string, Sprite?> make) => Table.Atlases[atlas] = make;
 
-    /// <summary>Sprites for the tag "sprite name" in labels.</summary>
+    /// <summary>Finds the sprites for the tag "sprite name" in labels.</summary>
     public static Func<string, Sprite?>? InlineSprites { get => Table.Inline; set => Table.Inline = value; }
 
     internal static Sprite InlineSprite(string name) => Table.InlineSprite(name);

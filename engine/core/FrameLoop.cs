@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Drives components, routines and animators in their order.</summary>
+/// <summary>Runs the components, routines and animators in each frame.</summary>
 internal sealed class FrameLoop
 {
     private const Component.Callbacks PerFrame = Component.Callbacks.Begin | Component.Callbacks.Frame | Component.Callbacks.LateFrame;
@@ -38,8 +38,8 @@ internal sealed class FrameLoop
     }
 
     /// <summary>
-    /// Runs the late frames. The page is laid out again before each <see cref="Component.FrameOrder"/>, because
-    /// components of an earlier one may have changed it, and those of a later one fit themselves to it.
+    /// Runs the late frames. The layout is updated before each new <see cref="Component.FrameOrder"/>,
+    /// because earlier components may have changed it, and later ones depend on it.
     /// </summary>
     private static void InsertSorted(IReadOnlyList<Component> components, int count)
     {
@@ -50,8 +50,8 @@ internal sealed class FrameLoop
         }
     }
 
-    /// <summary>Gives components that have just been shown their first frame: after they were laid out, and before they are drawn.</summary>
-    /// <returns>Whether there were any.</returns>
+    /// <summary>Runs the first frame of components that have just been activated: after their layout, and before they are drawn.</summary>
+    /// <returns>Whether there were any such components.</returns>
     public bool Introduce()
     {
         if (_new.Count == 0) return false;

@@ -7,9 +7,9 @@ public enum LogLevel { Info, Warning, Error, Exception }
 public readonly record struct LogLine(LogLevel Level, string Text, string Stack);
 
 /// <summary>
-/// One log for all threads. Receivers get lines on the game's thread: its own at once, those of
-/// other threads at the start of the next frame. Errors and exceptions end the game, so the engine
-/// reports its own problems as warnings, and only exceptions of the game's callbacks as such.
+/// The log of a world, for all threads. Receivers are called on the game's thread: at once for its own lines,
+/// at the start of the next frame for those of other threads. Errors and exceptions end the game, so the
+/// engine reports its own problems as warnings, and only exceptions in the game's callbacks as exceptions.
 /// </summary>
 public static class Log
 {
@@ -22,7 +22,7 @@ public static class Log
     public static void Exception(Exception error) =>
         Write(LogLevel.Exception, $"{error.GetType().Name}: {error.Message}", error.ToString());
 
-    /// <summary>A complaint that would repeat every frame is written once.</summary>
+    /// <summary>Logs a warning only the first time. For problems that would be reported in every frame.</summary>
     public static void WarningOnce(string text) => Once(LogLevel.Warning, text);
 
     public static void InfoOnce(string text) => Once(LogLevel.Info, text);
@@ -55,7 +55,7 @@ internal sealed class LogSink
 
     public event Action<LogLine>? Received;
 
-    /// <summary>Lines also go to the terminal from this level on.</summary>
+    /// <summary>The lowest level of lines that are also written to the terminal.</summary>
     public LogLevel Printed { get; set; } = LogLevel.Warning;
 
     public bool FirstTime(string text) => _said.TryAdd(text, true);
@@ -64,7 +64,7 @@ internal sealed class LogSink
     {
         if (line.Level >= Printed) Print(line);
 
-        // Lines of other threads wait for the next frame, and so do those that a receiver logs: it would otherwise call itself for ever.
+        // Lines from other threads wait for the next frame, and so do lines logged by a receiver, which would otherwise call itself for ever.
         if (Environment.CurrentManagedThreadId == _thread && !_telling) Tell(line);
         else _fromOutside.Enqueue(line);
     }
@@ -94,8 +94,8 @@ internal sealed class LogSink
     }
 
     /// <summary>
-    /// Writes to the terminal. Failures are ignored, so that the game goes on if the
-    /// terminal was closed, or if the disk is full to which a desktop writes this.
+    /// Writes to the terminal. Errors are ignored, so that the game goes on if the
+    /// terminal was closed, or if its output goes to a file and the disk is full.
     /// </summary>
     public static void Print(string text)
     {

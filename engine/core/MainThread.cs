@@ -2,7 +2,7 @@ using System.Collections.Concurrent;
 
 namespace Engine;
 
-/// <summary>Brings the results of other threads to the game's thread, at the start of the next frame.</summary>
+/// <summary>Runs actions from other threads on the game's thread, at the start of the next frame.</summary>
 public static class MainThread
 {
     public static void Post(Action action) => World.Current.Dispatcher.Post(action);
@@ -16,12 +16,12 @@ internal sealed class Dispatcher
 
     public void Drain()
     {
-        // An action may post the next one; both belong to this frame. The cap keeps a self-posting one from hanging it.
+        // If an action posts another one, both run in this frame. The limit keeps an action that always posts itself from hanging the frame.
         for (var i = 0; i < 10_000 && _waiting.TryDequeue(out var action); i++) Guard.Run(action);
     }
 }
 
-/// <summary>Runs a callback and logs its exception, so that a broken one doesn't end the whole frame.</summary>
+/// <summary>Runs a callback and logs any exception, so that a fault in it doesn't end the whole frame.</summary>
 internal static class Guard
 {
     public static void Run(Action action)

@@ -3,8 +3,8 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Time that goes on while the machine sleeps, and that nobody can set. The system's clock
-/// jumps when it is corrected, and the usual stopwatches stand still during a sleep.
+/// A clock that can't be set, and keeps running while the machine sleeps. The system's
+/// clock jumps when it is corrected, and the usual stopwatches stop during sleep.
 /// </summary>
 public static partial class MonotonicTime
 {

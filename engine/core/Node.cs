@@ -4,8 +4,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// A named thing in a scene: it has a parent, ordered children and components, a place in space and, in an interface,
-/// a rectangle. Its own flag and its ancestors' together say whether it is active.
+/// A named object in a scene. It has a parent, ordered children and components, a 3D transform
+/// and, in an interface, a rectangle. It is active if it and all its ancestors are switched on.
 /// </summary>
 public sealed class Node
 {
@@ -34,7 +34,7 @@ public sealed class Node
     public IReadOnlyList<Node> Children => _children;
     public IReadOnlyList<Component> Components => _components;
 
-    /// <summary>False as soon as it is destroyed. See also <see cref="NodeExtensions.IsAlive(Node?)"/>.</summary>
+    /// <summary>Whether the node still exists: false as soon as it is destroyed. See also <see cref="NodeExtensions.IsAlive(Node?)"/>.</summary>
     public bool Alive { get; private set; } = true;
 
     /// <summary>Whether the node itself is switched on, even if one above it isn't.</summary>
@@ -43,7 +43,7 @@ public sealed class Node
     /// <summary>Whether the node and all nodes above it are switched on.</summary>
     public bool Active { get; private set; }
 
-    /// <summary>Cameras and lights choose what they see by layer, 0 to 31.</summary>
+    /// <summary>The layer, 0 to 31. Each camera draws only the nodes on certain layers.</summary>
     public int Layer
     {
         get => _layer;
@@ -54,17 +54,17 @@ public sealed class Node
 
     private List<Node> Siblings => Parent?._children ?? Scene.RootList;
 
-    /// <summary>Its rectangle in an interface, made when first asked for.</summary>
+    /// <summary>The node's rectangle in the interface, created on first use.</summary>
     public Rect Rect => _rect ??= new Rect(this);
 
-    /// <summary>Its place in the world, made when first asked for.</summary>
+    /// <summary>The node's position, rotation and scale in 3D space, created on first use.</summary>
     public Transform Transform => _transform ??= new Transform(this);
 
     internal Transform? TransformOrNone => _transform;
     internal List<Node> ChildList => _children;
     internal List<Component> ComponentList => _components;
 
-    /// <summary>What the draw loop needs of the components, kept so that it need not search.</summary>
+    /// <summary>The components that drawing needs for every node, kept here so that it needn't search for them.</summary>
     internal Canvas? Canvas;
     internal CanvasGroup? Group;
     internal LayoutGroup? Layout;
@@ -75,7 +75,7 @@ public sealed class Node
     /// <summary>The area that this node and all below it covered in the last picture, in pixels.</summary>
     internal SKRect Covers;
 
-    /// <summary>Callbacks run inside this call, parents first.</summary>
+    /// <summary>Switches the node on or off. The callbacks of its components run inside this call, parents first.</summary>
     public void SetActive(bool on)
     {
         if (!Alive || ActiveSelf == on) return;
@@ -91,7 +91,7 @@ public sealed class Node
         if (Active || !ActiveSelf) return;
         Active = true;
 
-        // A callback may switch the node off again: then nothing more of this activation runs.
+        // If a callback switches the node off again, the remaining callbacks don't run.
         for (var i = 0; i < _components.Count && Active; i++) _components[i].NodeActivated();
         for (var i = 0; i < _children.Count && Active; i++) _children[i].Activate();
     }
@@ -104,7 +104,7 @@ public sealed class Node
         for (var i = 0; i < _children.Count && !Active; i++) _children[i].Deactivate();
     }
 
-    /// <summary>On an active node the component's <c>OnCreate</c> and <c>OnActivate</c> run inside this call.</summary>
+    /// <summary>Adds a component. If the node is active, the component's <c>OnCreate</c> and <c>OnActivate</c> run inside this call.</summary>
     public T Add<T>() where T : Component, new() => Add(new T());
 
     public T Add<T>(T component) where T : Component
@@ -136,7 +136,7 @@ public sealed class Node
 
     public T GetOrAdd<T>() where T : Component, new() => Get<T>() ?? Add<T>();
 
-    /// <summary>The nearest on this node or above it.</summary>
+    /// <summary>The nearest component of a type, on this node or above it; null if there is none.</summary>
     public T? GetAbove<T>() where T : class
     {
         for (var node = this; node != null; node = node.Parent)
@@ -144,7 +144,7 @@ public sealed class Node
         return null;
     }
 
-    /// <summary>All on this node and below it, parents first, siblings in order.</summary>
+    /// <summary>All components of a type on this node and below it, parents first, siblings in order.</summary>
     public List<T> Below<T>(bool alsoInactive = true) where T : class
     {
         var found = new List<T>();
@@ -160,7 +160,7 @@ public sealed class Node
         foreach (var child in _children) child.Below(found, alsoInactive);
     }
 
-    /// <summary>The first on this node or below it, inactive ones too.</summary>
+    /// <summary>The first component of a type on this node or below it, including inactive ones; null if there is none.</summary>
     public T? FirstBelow<T>() where T : class
     {
         if (Get<T>() is { } own) return own;
@@ -169,7 +169,7 @@ public sealed class Node
         return null;
     }
 
-    /// <summary>The first node of that name below this one, at any depth, inactive ones too.</summary>
+    /// <summary>The first node with this name below this one, at any depth, including inactive ones; null if there is none.</summary>
     public Node? Find(string name)
     {
         foreach (var child in _children)
@@ -187,7 +187,7 @@ public sealed class Node
         return false;
     }
 
-    /// <summary>Moves it under another parent, or to another place among its siblings; −1 is the end.</summary>
+    /// <summary>Moves the node to another parent, or to another index among its siblings; −1 is the end.</summary>
     public void MoveTo(Node? parent, int index = -1)
     {
         if (parent != null && parent.IsBelow(this))
@@ -218,10 +218,7 @@ public sealed class Node
         foreach (var child in _children) child.SetScene(scene);
     }
 
-    /// <summary>
-    /// It is switched off and leaves its parent at once, so that no list counts it any more; <c>OnRemove</c> runs at
-    /// the end of the frame.
-    /// </summary>
+    /// <summary>Destroys the node. It is switched off and removed from its parent at once; <c>OnRemove</c> runs at the end of the frame.</summary>
     public void Destroy()
     {
         if (!Alive) return;
@@ -246,7 +243,7 @@ public sealed class Node
         foreach (var child in _children) child.Removed();
     }
 
-    /// <summary>Its path from the root, for messages.</summary>
+    /// <summary>The names of the node and all its ancestors, joined by slashes, for messages.</summary>
     public string Path => Parent == null ? Name : $"{Parent.Path}/{Name}";
 
     public override string ToString() => Name;
@@ -254,7 +251,7 @@ public sealed class Node
 
 public static class NodeExtensions
 {
-    /// <summary>False for null and for a destroyed node.</summary>
+    /// <summary>Whether a node exists: false for null and for a destroyed node.</summary>
     public static bool IsAlive([NotNullWhen(true)] this Node? node) => node is { Alive: true };
 
     public static bool IsAlive([NotNullWhen(true)] this Component? component) => component is { Node.Alive: true };

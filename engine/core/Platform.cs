@@ -4,13 +4,13 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>What the desktop does for the game.</summary>
+/// <summary>Functions of the desktop that the game uses, such as opening a web page.</summary>
 public static partial class Platform
 {
-    /// <summary>Called with the address instead of opening a browser. Tests and films set it, because they must not open anything.</summary>
+    /// <summary>If set, this function receives the address, and no browser is opened. For tests and films.</summary>
     public static Action<string>? PageOpener { get; set; }
 
-    /// <summary>Opens a web page in the person's browser. Other kinds of address are refused.</summary>
+    /// <summary>Opens a web page in the player's browser. Addresses that don't begin with http or https are refused.</summary>
     public static bool OpenPage(string address)
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var page) || page.Scheme is not ("https" or "http"))
@@ -36,8 +36,8 @@ public static partial class Platform
     }
 
     /// <summary>
-    /// Tells the player why there is no window, or no longer one. A game that was started by
-    /// its icon has no console, so a message box says it, too; Linux has none of its own.
+    /// Tells the player why no window can be opened, or why it was closed. The text is written to the terminal and shown
+    /// in a message box, because a game that was started by its icon has no terminal. On Linux there is no message box.
     /// </summary>
     public static void Tell(string text)
     {

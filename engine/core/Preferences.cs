@@ -4,7 +4,7 @@ using System.Text.Json;
 namespace Engine;
 
 /// <summary>
-/// Small settings that are kept from run to run. Their file is always replaced
+/// Small settings that are saved between runs. Their file is always replaced
 /// as a whole, so that a game that is killed loses only the latest changes.
 /// </summary>
 public static class Preferences
@@ -25,11 +25,12 @@ public static class Preferences
     public static void SetInt(string key, int value) => Store.Set(key, value.ToString(CultureInfo.InvariantCulture));
     public static void SetText(string key, string value) => Store.Set(key, value);
 
-    /// <summary>Writes them now; otherwise they are written a moment after a change and at the end.</summary>
+    /// <summary>Saves the settings now. Otherwise they are saved shortly after each change and at the end.</summary>
     public static void Save() => Store.Save();
 
     /// <summary>
-    /// Call after deleting something that must not be found again. Saves twice, so that the copy of the previous version loses it, too.
+    /// Call after deleting private data. Saves twice, so that the data is
+    /// also gone from the backup, which is the previous version of the file.
     /// </summary>
     public static void SaveForGood()
     {
@@ -119,7 +120,7 @@ internal sealed class PreferenceStore
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
             Log.WarningOnce($"The settings cannot be saved: {error.Message}");
-            // Tries again in a second: the obstacle usually passes, and there may be no other change that would save the settings.
+            // If saving has failed, try again in a second. There may be no other change that would save the settings.
             Touch();
         }
     }

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>What a routine waits for.</summary>
+/// <summary>What a routine waits for before its next step.</summary>
 public readonly struct Wait
 {
     internal enum Kind { Frame, EndOfFrame, Seconds, Routine, Condition }
@@ -11,7 +11,7 @@ public readonly struct Wait
 
     public static Wait Frame => default;
 
-    /// <summary>Until this frame is laid out.</summary>
+    /// <summary>Waits until this frame's layout is finished.</summary>
     public static Wait EndOfFrame => new() { What = Kind.EndOfFrame };
 
     public static Wait Seconds(float seconds) => new() { What = Kind.Seconds, Time = seconds };
@@ -21,7 +21,7 @@ public readonly struct Wait
     public static Wait Until(Func<bool> condition) => new() { What = Kind.Condition, Other = condition };
 }
 
-/// <summary>Steps that spread over frames.</summary>
+/// <summary>A sequence of steps that runs over several frames (a coroutine).</summary>
 public sealed class Routine
 {
     private readonly IEnumerator<Wait> _steps;
@@ -37,7 +37,7 @@ public sealed class Routine
 
     internal Component Owner { get; }
 
-    /// <summary>It has ended, by itself or because it was stopped.</summary>
+    /// <summary>Whether the routine has ended, by itself or because it was stopped.</summary>
     public bool Done { get; private set; }
 
     public void Stop()

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>A named set of root nodes that comes and goes together.</summary>
+/// <summary>A named set of root nodes that are loaded and unloaded together.</summary>
 public sealed class Scene
 {
     internal readonly List<Node> RootList = [];
@@ -10,7 +10,7 @@ public sealed class Scene
     public string Name { get; }
     public IReadOnlyList<Node> Roots => RootList;
 
-    /// <summary>Its light, while it is the active scene.</summary>
+    /// <summary>The sun, sky and weather of this scene, used while it is the active one.</summary>
     public Atmosphere Atmosphere { get; set; } = Atmosphere.Day;
 
     public Node Add(string name, bool active = true)
@@ -43,12 +43,12 @@ public sealed class SceneOperation
 }
 
 /// <summary>
-/// Several scenes can be there at the same time. They are built one after
-/// another in later frames, never inside the call that asks for them.
+/// Loads and unloads scenes. Several can be loaded at the same time. They are built
+/// one after another in later frames, never inside the call that requests them.
 /// </summary>
 public static class Scenes
 {
-    /// <summary>Says how a scene is built. Inside, new nodes without a parent become its roots.</summary>
+    /// <summary>Registers the function that builds a scene. New nodes without a parent that it creates become the scene's roots.</summary>
     public static void Register(string name, Action<Scene> build) => World.Current.Scenes.Builders[name] = build;
 
     public static bool IsRegistered(string name) => World.Current.Scenes.Builders.ContainsKey(name);
@@ -64,14 +64,14 @@ public static class Scenes
 
     public static IReadOnlyList<Scene> Loaded => World.Current.Scenes.Loaded;
 
-    /// <summary>Owns sky, ambient light and fog; new roots go there.</summary>
+    /// <summary>The active scene: it determines the light and the sky, and new nodes without a parent are added to it.</summary>
     public static Scene Active
     {
         get => World.Current.Scenes.Active;
         set => World.Current.Scenes.Active = value;
     }
 
-    /// <summary>The first root or node below it of that name in any loaded scene.</summary>
+    /// <summary>The first node with this name in any loaded scene; null if there is none.</summary>
     public static Node? FindNode(string name)
     {
         foreach (var scene in Loaded)
@@ -80,7 +80,7 @@ public static class Scenes
         return null;
     }
 
-    /// <summary>The first component of that type in any loaded scene, inactive ones too.</summary>
+    /// <summary>The first component of a type in any loaded scene, including inactive ones; null if there is none.</summary>
     public static T? First<T>() where T : class
     {
         foreach (var scene in Loaded)
@@ -117,7 +117,7 @@ internal sealed class SceneTable
         return operation;
     }
 
-    /// <summary>Takes one step a frame, so that a loading bar can be seen to move.</summary>
+    /// <summary>Advances the loading of scenes by one step. Called once per frame, so that a loading bar moves.</summary>
     public void Advance()
     {
         if (_waiting.Count == 0) return;

@@ -3,16 +3,16 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// The memory outside the .NET heap, which holds the pictures. The C library on Linux keeps freed
-/// memory for later, and a few pieces still in use are enough to hold on to all the gaps between them.
+/// Returns unused memory outside the .NET heap, where pictures are stored, to the system. The C library on Linux
+/// keeps freed memory for later, and a few pieces still in use are enough to keep all the gaps between them, too.
 /// </summary>
 public static class SystemMemory
 {
     private const int TrimThreshold = -1, MapThreshold = -3;
 
     /// <summary>
-    /// Gives large pieces pages of their own, which go back to the system as soon
-    /// as they are freed. The smaller ones that each frame needs stay in the heap.
+    /// Makes the C library return large pieces of memory to the system as soon
+    /// as they are freed. The smaller ones that each frame needs are reused.
     /// </summary>
     internal static void KeepLargePiecesApart() => Ask(static () =>
     {
@@ -23,7 +23,7 @@ public static class SystemMemory
     /// <summary>Returns unused memory to the system. This takes some hundredths of a second, so call it when nothing moves on screen.</summary>
     public static void GiveBack()
     {
-        // The runtime, too, keeps freed memory unless the collection is an aggressive one.
+        // The .NET runtime also keeps freed memory, unless the garbage collection is an aggressive one.
         GC.Collect(2, GCCollectionMode.Aggressive, blocking: true, compacting: true);
         GC.WaitForPendingFinalizers();
         if (World.Exists) World.Current.ForgetPictures();
@@ -39,7 +39,7 @@ public static class SystemMemory
         }
         catch (Exception error) when (error is EntryPointNotFoundException or DllNotFoundException)
         {
-            // Other C libraries have no such options, and don't need them.
+            // Other C libraries don't have these options, and don't need them.
         }
     }
 

@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Engine;
 
-/// <summary>A place in the world: right +x, up +y, forward +z, left-handed. Angles are in degrees.</summary>
+/// <summary>The position, rotation and scale of a node in 3D space: right is +x, up +y, forward +z (left-handed). Angles are in degrees.</summary>
 public sealed class Transform
 {
     private readonly Node _node;
@@ -43,7 +43,7 @@ public sealed class Transform
     public Vector3 Right => Vector3.Transform(Vector3.UnitX, Rotation);
     public Vector3 Up => Vector3.Transform(Vector3.UnitY, Rotation);
 
-    /// <summary>From this node's space to the world, for row vectors.</summary>
+    /// <summary>The matrix that converts positions from this node's space to the world, for row vectors.</summary>
     public Matrix4x4 World
     {
         get
@@ -87,7 +87,7 @@ internal static class TransformSearch
     }
 }
 
-/// <summary>Rotations in degrees: first round z, then x, then y.</summary>
+/// <summary>Converts between rotations and angles in degrees, which are applied round z first, then x, then y.</summary>
 public static class Angles
 {
     private const float ToRadians = MathF.PI / 180;
@@ -114,7 +114,7 @@ public static class Angles
         return new Vector3(Wrap(x), Wrap(y), Wrap(z));
     }
 
-    /// <summary>The upright rotation that looks along a direction.</summary>
+    /// <summary>The rotation that looks in a direction, without tilting to the side.</summary>
     public static Quaternion Look(Vector3 direction)
     {
         var to = Vector3.Normalize(direction);

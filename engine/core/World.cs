@@ -7,7 +7,7 @@ public sealed class WorldOptions
     public int Width { get; init; } = 1280;
     public int Height { get; init; } = 720;
 
-    /// <summary>Where preferences are kept; null keeps them in memory only.</summary>
+    /// <summary>The folder in which preferences are saved; null keeps them in memory only.</summary>
     public string? DataFolder { get; init; }
 
     /// <summary>The folder with "resources" and "bundles".</summary>
@@ -25,7 +25,7 @@ public sealed partial class World : IDisposable
 {
     [ThreadStatic] private static World? _current;
 
-    // Worker threads inherit it, so that they can log and hand their results to the game's thread.
+    // The world that worker threads inherit from the thread that started them, so that they can log and pass results to the game's thread.
     private static readonly AsyncLocal<World?> Inherited = new();
 
     internal readonly LogSink Log = new();
@@ -68,29 +68,29 @@ public sealed partial class World : IDisposable
 
     public WorldOptions Options { get; }
 
-    /// <summary>The picture's size in pixels.</summary>
+    /// <summary>The width of the window or picture in pixels.</summary>
     public int Width { get; private set; }
     public int Height { get; private set; }
 
-    /// <summary>No window draws this world.</summary>
+    /// <summary>Whether this world runs without a window.</summary>
     public bool Headless { get; internal set; } = true;
 
-    /// <summary>Set by <see cref="Quit"/>; the window closes after the frame.</summary>
+    /// <summary>Whether <see cref="Quit"/> was called: the window closes after this frame.</summary>
     public bool Quitting { get; private set; }
 
-    /// <summary>False while the player works with another window.</summary>
+    /// <summary>Whether the game's window has the focus. False while the player uses another window.</summary>
     public bool IsInFront { get; internal set; } = true;
 
     /// <summary>Raised once when the run is about to end: by the close button, a signal, or the game itself.</summary>
     public event Action? Closing;
 
-    /// <summary>The window was minimised or the machine slept (true), and came back (false).</summary>
+    /// <summary>Raised with true when the window was minimised or the machine has slept, and with false when the game goes on.</summary>
     public event Action<bool>? Paused;
 
     private bool _paused;
     private Node? _shelf;
 
-    /// <summary>An inactive place to build things in before they are shown.</summary>
+    /// <summary>An inactive node below which other nodes are built, so that their callbacks don't run before everything is set.</summary>
     internal Node Shelf => _shelf.IsAlive() ? _shelf : _shelf = Scenes.Loaded[0].Add("Shelf", active: false);
 
     public void Resize(int width, int height)
@@ -108,10 +108,13 @@ public sealed partial class World : IDisposable
         Closing?.Invoke();
     }
 
-    /// <summary>What the game was doing, by topic, for the report of a crash on any thread.</summary>
+    /// <summary>Notes for crash reports on what the game is doing, by topic.</summary>
     public SortedDictionary<string, string> CrashNotes { get; } = new(StringComparer.Ordinal);
 
-    /// <summary>Work that a closing run still waits for, two seconds at most: each answers true when it has ended.</summary>
+    /// <summary>
+    /// Checks whether work that must be finished before the game closes has ended:
+    /// each function returns true once it has. The game waits for two seconds at most.
+    /// </summary>
     public List<Func<bool>> ClosingWork { get; } = [];
 
     internal bool MayClose => ClosingWork.TrueForAll(static ended => ended());
@@ -121,15 +124,15 @@ public sealed partial class World : IDisposable
     internal readonly RenderQualityGovernor QualityGovernor = new();
     internal readonly ResolutionScaler ResolutionScaler = new();
 
-    /// <summary>How much is stored on the graphics card.</summary>
+    /// <summary>Counts the meshes and textures on the graphics card, and their memory.</summary>
     public readonly GpuMemoryUse GpuMemory = new();
     internal ISceneRenderer? Renderer;
 
-    /// <summary>Whether 3D scenes are shown. If not, nothing needs to be built that is only there to be looked at.</summary>
+    /// <summary>Whether a window shows 3D scenes. Without one, purely decorative objects needn't be built.</summary>
     public bool HasWindow => Renderer != null;
     internal GRContext? Graphics;
 
-    /// <summary>Frees pictures on the graphics card that were only needed for pages and scenes the player has left.</summary>
+    /// <summary>Frees graphics memory that was only needed for pages and scenes the player has left.</summary>
     internal void ForgetPictures()
     {
         Renderer?.Forget();
@@ -140,7 +143,7 @@ public sealed partial class World : IDisposable
     internal readonly MaterialValues MaterialGlobals = new();
     internal readonly SortedSet<string> GlobalKeywords = new(StringComparer.Ordinal);
 
-    /// <summary>Reports the beginning or the end of a pause; an end is only reported after a beginning.</summary>
+    /// <summary>Raises <see cref="Paused"/> when a pause begins or ends. An end without a beginning is ignored.</summary>
     public void Pause(bool on)
     {
         if (_paused == on) return;
@@ -148,10 +151,7 @@ public sealed partial class World : IDisposable
         Paused?.Invoke(on);
     }
 
-    /// <summary>
-    /// While <see cref="Paused"/> reports that the machine has slept: how long ago
-    /// that began, because a sleep is only noticed afterwards. Otherwise zero.
-    /// </summary>
+    /// <summary>How long the machine was asleep. Only set while <see cref="Paused"/> reports it, which is after waking up; otherwise zero.</summary>
     public TimeSpan Slept { get; private set; }
 
     public void Wake(TimeSpan slept)
@@ -163,18 +163,18 @@ public sealed partial class World : IDisposable
         Pause(false);
     }
 
-    /// <summary>Raised at the end of each logic frame, when everything is in its place.</summary>
+    /// <summary>Raised at the end of each logic frame, after the layout.</summary>
     public event Action? FrameEnded;
 
     /// <summary>
-    /// Called before each frame with its planned length in seconds; returns the real
-    /// one. Films in which other games play along use it to keep pace with them.
+    /// Called before each frame with its planned length in seconds; returns the
+    /// length to use. Films that several games play together use it to stay in step.
     /// </summary>
     public Func<float, float>? Pace { get; set; }
 
     /// <summary>
-    /// One logic frame: what came from outside, components, routines, animators, layout, late frame, layout
-    /// of what that has moved, end of frame, and the first frame of components that have just been shown.
+    /// Runs one logic frame, in this order: input and results of other threads, components, routines,
+    /// animators, layout, late frames and their layout, end of frame, and the first frame of new components.
     /// </summary>
     public void Frame(float seconds = 1 / 30f)
     {
@@ -188,7 +188,7 @@ public sealed partial class World : IDisposable
         Canvases.Layout();
         Loop.EndFrame();
         Input.EndFrame();
-        // Components may show others in their first frame.
+        // In its first frame, a component may activate others, which then need theirs, too.
         for (var round = 0; round < 4 && Loop.Introduce(); round++) Canvases.Layout();
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveSoon(Clock.RealTime);
@@ -202,13 +202,13 @@ public sealed partial class World : IDisposable
         {
             Frame(seconds);
 
-            // The window doesn't draw between these frames, so the transitions of controls are advanced here.
+            // The window doesn't draw during these frames, so advance the transitions of controls here.
             if (!Headless) Canvases.AdvanceLooks(seconds);
         }
     }
 
-    /// <summary>Lets frames pass until something holds.</summary>
-    /// <returns>Whether it held before the frames ran out.</returns>
+    /// <summary>Runs frames until a condition is true.</summary>
+    /// <returns>Whether the condition became true within the given number of frames.</returns>
     public bool RunUntil(Func<bool> condition, int atMost = 900)
     {
         for (var i = 0; i < atMost; i++)
@@ -231,8 +231,8 @@ public sealed partial class World : IDisposable
     private double _heldSince = -Timeout;
 
     /// <summary>
-    /// Whether the window goes on showing its last picture, for half a second at most, because the new page
-    /// isn't complete yet. 3D scenes stand still, too: they would leave out what the new page's panels hide.
+    /// Whether the window keeps showing its last picture because the new page isn't complete yet, for half a second
+    /// at most. The 3D scene isn't drawn anew either, because it leaves out what the new page's panels hide.
     /// </summary>
     public bool IsPictureHeld => HeldFor < Timeout;
 
@@ -240,7 +240,7 @@ public sealed partial class World : IDisposable
     public void HoldPicture() => _heldSince = Clock.RealTime;
     public void ShowPicture() => _heldSince = -Timeout;
 
-    /// <summary>Updates a picture of the interface. It has to hold all earlier updates, because only what has changed since is drawn.</summary>
+    /// <summary>Redraws the parts of the interface that have changed. The canvas must still hold the picture of the last call.</summary>
     /// <returns>Whether anything was drawn.</returns>
     internal bool Update(SKCanvas layer, Damage damage)
     {
@@ -259,7 +259,7 @@ public sealed partial class World : IDisposable
         return parts.Count > 0;
     }
 
-    /// <summary>The interface as it stands, over black.</summary>
+    /// <summary>A picture of the interface as it is now, on a black background.</summary>
     public SKImage Picture()
     {
         using var surface = SKSurface.Create(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Premul));

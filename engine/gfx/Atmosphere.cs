@@ -3,12 +3,12 @@ using System.Numerics;
 namespace Engine;
 
 /// <summary>
-/// The light of a scene: sun, sky, haze and clouds. Colours are linear. Set it on the active scene; weather blends two
-/// of them.
+/// The light of a scene: sun, sky, haze and clouds. Colours are linear. It
+/// is set on the active scene; changes in the weather blend two atmospheres.
 /// </summary>
 public sealed record Atmosphere
 {
-    /// <summary>Degrees from +z towards +x, and above the horizon.</summary>
+    /// <summary>The compass direction of the sun in degrees, from +z towards +x. <see cref="SunHeight"/> is its height above the horizon.</summary>
     public float SunAzimuth { get; init; }
     public float SunHeight { get; init; }
     public Vector3 Sun { get; init; }
@@ -21,7 +21,7 @@ public sealed record Atmosphere
     public float HazeDensity { get; init; }
     public float Exposure { get; init; } = 0.5f;
 
-    /// <summary>Headlights, floodlights and lit windows, 0 to 1.</summary>
+    /// <summary>How bright headlights, floodlights and lit windows are, from 0 to 1.</summary>
     public float Lamps { get; init; }
     public Vector3 CloudLit { get; init; }
     public Vector3 CloudDark { get; init; }
@@ -30,19 +30,19 @@ public sealed record Atmosphere
     /// <summary>How fast the clouds move; 1 is usual for a breezy day.</summary>
     public float CloudSpeed { get; init; } = 1;
 
-    /// <summary>Water on the road, 0 to 1.</summary>
+    /// <summary>How wet the road is, from 0 to 1.</summary>
     public float Wetness { get; init; }
 
-    /// <summary>Falling rain, 0 to 1.</summary>
+    /// <summary>How heavily it rains, from 0 to 1.</summary>
     public float Rain { get; init; }
 
-    /// <summary>How dark the sun's shadows are; clouds take them away.</summary>
+    /// <summary>How dark the sun's shadows are, up to 1. At 0 or less there are none, as under thick clouds.</summary>
     public float Shadows { get; init; } = 1;
 
-    /// <summary>A room with long lamps instead of a sky.</summary>
+    /// <summary>Whether the scene is a studio: a room with long lamps instead of a sky.</summary>
     public bool Studio { get; init; }
 
-    /// <summary>The ground mirrors what stands on it, wet or not.</summary>
+    /// <summary>Whether the ground reflects objects even when it is dry.</summary>
     public bool Mirrors { get; init; }
 
     public Vector3 ToSun
@@ -54,7 +54,7 @@ public sealed record Atmosphere
         }
     }
 
-    /// <summary>Turns light into the colour that the picture shows for it, as the shaders do.</summary>
+    /// <summary>Converts linear light into a colour of the picture (tone mapping), as the shaders do.</summary>
     internal Vector3 Tone(Vector3 light)
     {
         var c = light * Exposure;
@@ -73,7 +73,7 @@ public sealed record Atmosphere
         SunAzimuth = 118, SunHeight = 50, Sun = new(.40f, .43f, .47f), Zenith = new(.27f, .32f, .38f), Horizon = new(.50f, .57f, .64f),
         Ground = new(.12f, .13f, .13f), Haze = new(.40f, .46f, .52f), HazeSun = new(.46f, .51f, .56f), HazeDensity = .0019f,
         Exposure = .86f, Lamps = .7f, CloudLit = new(.50f, .56f, .63f), CloudDark = new(.20f, .24f, .30f), Clouds = 1.12f,
-        // Shadows are below 0, so that they are gone with the first rain: rain
+        // Negative, so that the shadows are already gone when it starts to rain: rain
         // clouds let no sun through, and faint shadows cost as much as dark ones.
         Wetness = 1, Rain = 1, Shadows = -2,
     };
@@ -90,7 +90,7 @@ public sealed record Atmosphere
         SunAzimuth = 150, SunHeight = 55, Sun = new(1.62f, 1.50f, 1.26f), Zenith = new(.0025f, .0055f, .018f), Horizon = new(.030f, .029f, .044f),
         Ground = new(.02f, .02f, .023f), SkyLight = 3.2f, Haze = new(.030f, .027f, .038f), HazeSun = new(.036f, .031f, .040f),
         HazeDensity = .001f, Exposure = 1.25f, Lamps = 1, CloudLit = new(.034f, .031f, .043f), CloudDark = new(.007f, .009f, .018f), Clouds = .34f,
-        // Shadows are weaker, because many lamps light the ground: where one doesn't reach, others do.
+        // Shadows are weaker at night, because several lamps light the same ground.
         Shadows = .6f,
     };
 
@@ -101,7 +101,10 @@ public sealed record Atmosphere
         Ground = new(.10f, .105f, .12f), Exposure = .74f, Studio = true,
     };
 
-    /// <summary>Between two moments or weathers. Sun and exposure move too, so the picture never jumps.</summary>
+    /// <summary>
+    /// Blends two atmospheres, for other times of day or weather. The sun's
+    /// position and the exposure are blended, too, so the picture never jumps.
+    /// </summary>
     public static Atmosphere Lerp(Atmosphere a, Atmosphere b, float t)
     {
         if (t <= 0 || a == b) return a;

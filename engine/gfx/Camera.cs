@@ -6,8 +6,8 @@ namespace Engine;
 public enum CameraClear { Sky, Color, Nothing }
 
 /// <summary>
-/// Looks along its node's forward axis. Cameras draw to the window in their order, or into a texture. One that is
-/// switched off can still draw a single picture.
+/// A camera that looks along its node's forward axis. Cameras draw to the window by <see cref="Order"/>,
+/// or into a texture. A disabled camera can still draw a single picture with <see cref="DrawNow"/>.
 /// </summary>
 public sealed class Camera : Component
 {
@@ -15,13 +15,13 @@ public sealed class Camera : Component
     private Quaternion _previousRotation, _currentRotation;
     private long _moved = -2;
 
-    /// <summary>Degrees from the lower to the upper edge.</summary>
+    /// <summary>The vertical field of view in degrees.</summary>
     public float FieldOfView { get; set; } = 48;
     public float Near { get; set; } = 0.3f;
     public float Far { get; set; } = 9000;
     public CameraClear Clear { get; set; }
 
-    /// <summary>A transparent colour gives a picture of the objects without a background.</summary>
+    /// <summary>The background colour. A transparent one gives a picture of the objects alone.</summary>
     public SKColor ClearColor { get; set; } = SKColors.Black;
     public uint Mask { get; set; } = uint.MaxValue;
     public int Order { get; set; }
@@ -29,7 +29,7 @@ public sealed class Camera : Component
     /// <summary>The texture that the camera draws into; null draws to the window.</summary>
     public RenderTexture? Target { get; set; }
 
-    /// <summary>The part of the target that it fills: x, y (from the lower edge), width, height, each 0 to 1.</summary>
+    /// <summary>The part of the target that the camera draws into: x, y (from the lower edge), width and height, each from 0 to 1.</summary>
     public Vector4 Viewport { get; set; } = new(0, 0, 1, 1);
 
     /// <summary>Moves the picture without turning the camera, in shares of half the view: x right, y up.</summary>
@@ -40,14 +40,15 @@ public sealed class Camera : Component
     public bool Shadows { get; set; } = true;
 
     /// <summary>
-    /// Draws objects at every level of detail, and all as if they lay within
-    /// the sun's shadows, so that the shaders are ready before they are needed.
+    /// Whether the camera only prepares the shaders: it then draws objects at every level
+    /// of detail, all of them with sun shadows, so that no shader has to be compiled later.
     /// </summary>
     public bool Rehearses { get; set; }
 
     /// <summary>
-    /// The box round a large object that moves slowly. Its edges are smooth in the window at every quality, but not
-    /// while frames take long: each of its pixels costs as much as several. Nothing that lies below the box may hide it.
+    /// The bounding box of a large, slow object that gets smooth edges in the window at every
+    /// quality; null for none. The edges are not smoothed while frames take long, because each of
+    /// these pixels costs as much as several others. Nothing below the box may hide the object.
     /// </summary>
     public (Vector3 Centre, Vector3 Half)? SmoothEdges { get; set; }
 
@@ -55,21 +56,21 @@ public sealed class Camera : Component
     public bool SmoothPicture { get; set; }
 
     /// <summary>
-    /// Like a lens that is tilted: above and below its focus the window's picture goes soft, so that a track looks like a
-    /// model of one. In shares of the height; 0 is sharp everywhere.
+    /// How strongly the window's picture is blurred towards its upper and lower edge, like a tilt-shift
+    /// photo, so that a track looks like a model. As a share of the picture's height; 0 for no blur.
     /// </summary>
     public float TiltShift { get; set; }
 
     /// <summary>The light of the camera's picture; null uses that of the active scene.</summary>
     public Atmosphere? Atmosphere { get; set; }
 
-    /// <summary>Height of a mirroring floor, for wet roads and studios; null mirrors nothing.</summary>
+    /// <summary>The height of the floor that mirrors objects, such as a wet road; null for no reflections.</summary>
     public float? MirrorHeight { get; set; } = 0;
 
     protected internal override void OnActivate() => World.Current.Stage.Cameras.Add(this);
     protected internal override void OnDeactivate() => World.Current.Stage.Cameras.Remove(this);
 
-    /// <summary>Draws one picture into its target now, switched on or not. Without a window nothing happens.</summary>
+    /// <summary>Draws one picture into the target now, even if the camera is disabled. Does nothing without a window.</summary>
     public void DrawNow() => World.Current.Renderer?.Draw(World.Current, this);
 
     public float Aspect
@@ -84,7 +85,10 @@ public sealed class Camera : Component
 
     // ---- Points ----
 
-    /// <summary>x and y from 0 (left, bottom) to 1; z is the distance ahead, negative behind the camera.</summary>
+    /// <summary>
+    /// Converts a world position into one in the picture: x and y from 0 (left,
+    /// bottom) to 1, z is the distance in front of the camera, negative behind it.
+    /// </summary>
     public Vector3 ToViewport(Vector3 world)
     {
         var at = Vector4.Transform(new Vector4(world, 1), ViewProjection(smooth: false));
@@ -113,7 +117,8 @@ public sealed class Camera : Component
     internal Vector3 Ahead { get; private set; }
 
     /// <summary>
-    /// The world is left-handed, the graphics card right-handed: z turns round here and nowhere else.
+    /// The matrix from the world to the camera's view. It also flips z,
+    /// because the world is left-handed and the graphics card right-handed.
     /// </summary>
     internal Matrix4x4 View(bool smooth)
     {
@@ -140,12 +145,12 @@ public sealed class Camera : Component
     internal Matrix4x4 ViewProjection(bool smooth) => View(smooth) * Projection();
 
     /// <summary>
-    /// The camera's place for the next picture, smoothed between logic frames. Read it
-    /// for every picture: it can't be smoothed after a frame in which it wasn't read.
+    /// The camera's position and rotation for the next picture, smoothed between logic frames.
+    /// Read it for every picture: it can't be smoothed after a frame in which it wasn't read.
     /// </summary>
     public (Vector3 Position, Quaternion Rotation) Shown => Smoothed(Node.Transform.Position, Node.Transform.Rotation);
 
-    /// <summary>Between the last two logic frames; a cut to another place is not smoothed.</summary>
+    /// <summary>Smooths position and rotation between the last two logic frames, except after a cut to another place.</summary>
     private (Vector3, Quaternion) Smoothed(Vector3 position, Quaternion rotation)
     {
         var clock = World.Current.Clock;

@@ -54,7 +54,7 @@ internal static unsafe class Gl
 
     private static nint Find(string name) => NativeLibrary.GetExport(Library, name);
 
-    /// <summary>Finds a newer call, which some systems only give out while a window is open; 0 if it is missing.</summary>
+    /// <summary>The address of a newer OpenGL function; 0 if it is missing. Some systems only provide it while a window is open.</summary>
     private static nint Newer(string name)
     {
         if (NativeLibrary.TryGetExport(Library, name, out var call)) return call;
@@ -63,13 +63,14 @@ internal static unsafe class Gl
         fixed (byte* text = System.Text.Encoding.ASCII.GetBytes(name + '\0')) return ask(text);
     }
 
-    /// <summary>Several samples for each pixel can be drawn and mixed.</summary>
+    /// <summary>Whether the driver supports multisampling: drawing several samples per pixel.</summary>
     public static bool HasSamples => GenRenderbuffersCall != null && RenderbufferSamplesCall != null && BlitFramebufferCall != null;
 
     /// <summary>
-    /// Adds a buffer to the framebuffer that is bound. Depth buffers all have one format, so that they can be copied from each other.
+    /// Adds a colour or depth buffer to the current framebuffer. All depth
+    /// buffers have the same format, so that they can be copied to each other.
     /// </summary>
-    /// <param name="samples">Samples a pixel; 0 makes a plain buffer.</param>
+    /// <param name="samples">The number of samples per pixel; 0 for a buffer without multisampling.</param>
     public static uint AttachBuffer(bool depth, int samples, int width, int height)
     {
         const uint buffer = 0x8D41, frame = 0x8D40;
@@ -84,7 +85,10 @@ internal static unsafe class Gl
     public static void DeleteBuffer(uint id) => DeleteRenderbuffersCall(1, &id);
     public static bool IsFrameComplete => CheckFramebufferCall(0x8D40) == 0x8CD5;
 
-    /// <summary>Copies a part of one framebuffer into another. Several samples a pixel are mixed into one; a single one is copied to all.</summary>
+    /// <summary>
+    /// Copies a part of one framebuffer to another. If only the source has several samples
+    /// per pixel, they are averaged; if only the target has them, all get the same value.
+    /// </summary>
     public static void Copy(uint from, uint to, SKRectI part, uint mask)
     {
         DisableCall(ScissorTest);
@@ -119,7 +123,7 @@ internal static unsafe class Gl
     }
 
     public static void Clear(uint mask) => ClearCall(mask);
-    /// <summary>Opacity always adds up, so that pictures with a transparent background come out right.</summary>
+    /// <summary>Sets how colours are blended. Opacity is always added up, so that pictures with a transparent background are correct.</summary>
     public static void BlendFunc(uint source, uint target)
     {
         if (BlendFuncSeparateCall != null) BlendFuncSeparateCall(source, target, One, target);

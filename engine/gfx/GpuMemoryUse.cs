@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>Counts what is stored on the graphics card or, without one, in the machine's own memory.</summary>
+/// <summary>Counts the meshes and textures on the graphics card or, without one, in the machine's own memory.</summary>
 public sealed class GpuMemoryUse
 {
-    /// <param name="Megabytes">Of shapes and pictures together.</param>
+    /// <param name="Megabytes">The memory used by meshes and textures together.</param>
     public readonly record struct Count(int Shapes, int Pictures, long Megabytes)
     {
         public override string ToString() => $"{Shapes} shapes and {Pictures} pictures, {Megabytes} MB";

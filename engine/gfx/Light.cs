@@ -4,12 +4,12 @@ namespace Engine;
 
 public enum LightKind { Directional, Point }
 
-/// <summary>A lamp besides the sun. Only the first three that shine on a camera's layers count. A directional one takes the sun's place.</summary>
+/// <summary>A light in addition to the sun. At most three are used for each camera. A directional light replaces the sun and doesn't count.</summary>
 public sealed class Light : Component
 {
     public LightKind Kind { get; set; } = LightKind.Point;
 
-    /// <summary>Linear.</summary>
+    /// <summary>The linear colour of the light.</summary>
     public Vector3 Color { get; set; } = Vector3.One;
     public float Intensity { get; set; } = 1;
     public float Range { get; set; } = 10;

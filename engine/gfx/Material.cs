@@ -5,7 +5,7 @@ namespace Engine;
 
 public enum Blending { None, Alpha }
 
-/// <summary>Named values for a shader; a name that the shader does not know is kept and has no effect.</summary>
+/// <summary>Named values for a shader. Values that the shader doesn't use have no effect.</summary>
 public class MaterialValues
 {
     private protected readonly Dictionary<string, object> Values = new(StringComparer.Ordinal);
@@ -65,7 +65,7 @@ public sealed class Material(Shader shader) : MaterialValues
 
     private readonly SortedSet<string> _keywords = new(StringComparer.Ordinal);
 
-    /// <summary>Part of the sorting key, so that objects with the same material are drawn one after another.</summary>
+    /// <summary>The material's number, used in sorting, so that objects with the same material are drawn one after another.</summary>
     internal uint Number { get; } = (uint)Interlocked.Increment(ref _made) & 0xFFFF;
 
     public Material(string shader) : this(Shader.Named(shader)) { }
@@ -74,19 +74,19 @@ public sealed class Material(Shader shader) : MaterialValues
     public string Name { get; set; } = shader.Name;
     public Blending Blending { get; set; }
 
-    /// <summary>Blended things hide nothing behind them, unless this is set.</summary>
+    /// <summary>Whether transparent objects with this material hide what is behind them. By default they don't; opaque ones always do.</summary>
     public bool? WritesDepth { get; set; }
 
-    /// <summary>Seen from behind too.</summary>
+    /// <summary>Whether the back of each triangle is drawn, too.</summary>
     public bool TwoSided { get; set; }
 
-    /// <summary>For marks on a surface: draws them slightly in front of it.</summary>
+    /// <summary>Whether this is a mark on a surface, which is drawn slightly in front of it.</summary>
     public bool IsDecal { get; set; }
 
-    /// <summary>Lower is drawn first: objects that hide much come early, the ground comes late.</summary>
+    /// <summary>The drawing order, lowest first. Objects that hide much should come early, the ground late.</summary>
     public int Order { get; set; }
 
-    /// <summary>Draws all objects with this material and the same mesh in one call: for small ones that are many and move.</summary>
+    /// <summary>Whether all objects with this material and the same mesh are drawn in one call. For many small objects that move.</summary>
     public bool DrawsTogether { get; set; }
 
     internal bool HasHoles => _keywords.Contains("CUTOUT");
@@ -101,7 +101,7 @@ public sealed class Material(Shader shader) : MaterialValues
 
     private readonly Dictionary<(string, string, bool, bool), Program> _found = [];
 
-    /// <summary>The program for this material under the keywords of a pass.</summary>
+    /// <summary>The shader program for this material in a pass, which adds keywords of its own.</summary>
     internal Program Find(string pass, bool instanced, bool depth)
     {
         var key = (pass, Keywords, instanced, depth);
@@ -112,10 +112,10 @@ public sealed class Material(Shader shader) : MaterialValues
         return _found[key] = (depth ? Shader.Named("Depth") : Shader).Variant(string.Join(' ', all));
     }
 
-    /// <summary>Values that every material sees, unless it has its own.</summary>
+    /// <summary>Shader values for all materials that don't set their own.</summary>
     public static MaterialValues Globals => World.Current.MaterialGlobals;
 
-    /// <summary>A keyword for all materials.</summary>
+    /// <summary>Switches a shader keyword on or off for all materials.</summary>
     public static void GlobalKeyword(string name, bool on)
     {
         if (on) World.Current.GlobalKeywords.Add(name);

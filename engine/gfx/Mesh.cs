@@ -5,7 +5,7 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>What a surface is made of, for its light.</summary>
+/// <summary>The material of a surface, which determines how it reflects light.</summary>
 public enum SurfaceKind { Plain, Metal, Lamp, Glass, Sign }
 
 [StructLayout(LayoutKind.Sequential)]
@@ -15,18 +15,20 @@ public struct Vertex
     public Vector3 Normal;
     public Vector2 Uv;
 
-    /// <summary>Red in the lowest byte. What alpha means is the material's business: painted by the livery, heat of the
-    /// racing line, opacity.</summary>
+    /// <summary>
+    /// The colour, with red in the lowest byte. The meaning of alpha depends on the material:
+    /// opacity, whether the livery paints this point, or how warm the racing line is.
+    /// </summary>
     public uint Color;
 
-    /// <summary>1 stands free, 0 is a dark corner.</summary>
+    /// <summary>How much ambient light reaches this point, from 0 (a dark corner) to 1.</summary>
     public float Occlusion;
 
     /// <summary>The <see cref="SurfaceKind"/> plus the gloss from 0 to 0.99.</summary>
     public float Surface;
 }
 
-/// <summary>Triangles that are copied to the graphics card when they are first drawn.</summary>
+/// <summary>A shape made of triangles, which are copied to the graphics card when it is first drawn.</summary>
 public sealed unsafe class Mesh : IDisposable
 {
     private readonly Vertex[] _vertices;
@@ -64,7 +66,7 @@ public sealed unsafe class Mesh : IDisposable
     {
         get
         {
-            // Shapes that are shared outlive a window; each window has its own copy.
+            // Shared meshes can outlive a window, and each window needs a copy of its own.
             if ((_vao == 0 || _owner != World.Current.Renderer) && _vertices.Length > 0) Upload();
             return _vao;
         }
@@ -108,7 +110,7 @@ public sealed unsafe class Mesh : IDisposable
 
     private long Size => _vertices.Length * (long)sizeof(Vertex) + _indices.Length * (Uses32BitIndices ? 4L : 2);
 
-    /// <summary>Replaces the vertices in place, for shapes that move.</summary>
+    /// <summary>Replaces the vertices, for shapes that change while they are shown. Their number must stay the same.</summary>
     public void Update(ReadOnlySpan<Vertex> vertices)
     {
         vertices[.._vertices.Length].CopyTo(_vertices);
@@ -122,7 +124,7 @@ public sealed unsafe class Mesh : IDisposable
         Gl.DrawElements(_indices.Length, Uses32BitIndices);
     }
 
-    /// <summary>The instance attributes stand in locations 8 to 11.</summary>
+    /// <summary>Draws many instances in one call. Shaders read their data from the attributes 8 to 11.</summary>
     internal void DrawInstanced(uint instances, int first, int count)
     {
         if (Uses32BitIndices)
@@ -152,13 +154,13 @@ public sealed unsafe class Mesh : IDisposable
     }
 }
 
-/// <summary>One copy of a mesh that stands in many places: where it is, and its tint.</summary>
+/// <summary>One of many copies of a mesh: its position, rotation and scale, and its tint.</summary>
 [StructLayout(LayoutKind.Sequential)]
 public struct Instance
 {
     internal Vector4 X, Y, Z;
 
-    /// <summary>Multiplies the colour; the fourth value is free for the shader.</summary>
+    /// <summary>Is multiplied with the mesh's colour. The meaning of the fourth value depends on the shader.</summary>
     public Vector4 Tint;
 
     public Instance(in Matrix4x4 place, Vector4? tint = null)
@@ -173,7 +175,9 @@ public struct Instance
     public readonly Vector3 Transform(Vector3 point) =>
         new(Vector4.Dot(X, new(point, 1)), Vector4.Dot(Y, new(point, 1)), Vector4.Dot(Z, new(point, 1)));
 
-    /// <summary>Whether a line of sight goes through the box round a mesh at this place, or passes it within the margin.</summary>
+    /// <summary>
+    /// Whether the line between two points passes through the mesh's bounding box, which is widened by the margin, but not made higher.
+    /// </summary>
     internal readonly bool IsCrossed(Mesh mesh, Vector3 from, Vector3 to, float margin)
     {
         var (a, b) = (ToLocal(from), ToLocal(to));
@@ -195,7 +199,7 @@ public struct Instance
         return enter <= leave;
     }
 
-    /// <summary>A world point in the mesh's own coordinates. The place may be turned, and stretched along its own axes.</summary>
+    /// <summary>Converts a world position into the mesh's own coordinates. The instance may be rotated, and scaled along its own axes.</summary>
     private readonly Vector3 ToLocal(Vector3 point)
     {
         var p = point - Position;
@@ -210,7 +214,7 @@ internal static class Colors
 {
     public static uint Pack(SKColor color) => (uint)(color.Red | color.Green << 8 | color.Blue << 16 | color.Alpha << 24);
 
-    /// <summary>The linear colour that shaders compute with: stored values are square roots of light.</summary>
+    /// <summary>Converts a colour into the linear one that shaders use. Stored colour values are square roots of the light.</summary>
     public static Vector4 Linear(SKColor color) => new(
         color.Red / 255f * (color.Red / 255f), color.Green / 255f * (color.Green / 255f), color.Blue / 255f * (color.Blue / 255f),
         color.Alpha / 255f);

@@ -4,8 +4,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Collects triangles. The front of a triangle a, b, c is where cross(b − a, c − a) points. Colour, surface and
-/// occlusion hold for all points that follow.
+/// Builds a mesh from triangles. The front of a triangle a, b, c is where cross(b − a, c − a)
+/// points. Colour, surface and occlusion apply to all points that are added after they are set.
 /// </summary>
 public sealed class MeshBuilder
 {
@@ -39,14 +39,14 @@ public sealed class MeshBuilder
         _indices.Add(c);
     }
 
-    /// <summary>Four corners, in order round the edge.</summary>
+    /// <summary>Adds a four-sided face from four points, in their order round its edge.</summary>
     public void Quad(int a, int b, int c, int d)
     {
         Triangle(a, b, c);
         Triangle(a, c, d);
     }
 
-    /// <summary>A flat four-sided face with a texture over all of it: a is its top left corner, the others follow clockwise.</summary>
+    /// <summary>Adds a flat four-sided face with a texture over all of it: a is its top left corner, the others follow clockwise.</summary>
     public void Face(Vector3 a, Vector3 b, Vector3 c, Vector3 d) => Face(a, b, c, d, default, Vector2.One);
 
     public void Face(Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to)
@@ -72,7 +72,10 @@ public sealed class MeshBuilder
         }
     }
 
-    /// <summary>Turns a profile of (radius, height) points round the y axis through a point.</summary>
+    /// <summary>
+    /// Adds a round shape, like a vase: a profile of (radius, height) points that
+    /// is rotated round the vertical axis through <paramref name="origin"/>.
+    /// </summary>
     public void Lathe(Vector3 origin, ReadOnlySpan<Vector2> profile, int sides)
     {
         var first = Count;
@@ -93,7 +96,7 @@ public sealed class MeshBuilder
             }
     }
 
-    /// <summary>A flat disc on the ground, its uv in metres from the middle: the floor of a studio.</summary>
+    /// <summary>Adds a flat disc on the ground, such as a studio's floor. Its texture coordinates are in metres from the middle.</summary>
     public void Disc(Vector3 centre, float radius, int sides = 48)
     {
         var middle = Point(centre, default, Vector3.UnitY);
@@ -105,9 +108,9 @@ public sealed class MeshBuilder
         }
     }
 
-    /// <summary>A painted rectangle for the shader Mark. Its mesh is a little larger than the paint, to leave room for the soft edge.</summary>
-    /// <param name="right">Half its width, as a direction.</param>
-    /// <param name="ahead">Half its length.</param>
+    /// <summary>Adds a painted rectangle for the shader Mark. The mesh is a little larger than the paint, to leave room for the soft edge.</summary>
+    /// <param name="right">From the centre to the middle of the right edge.</param>
+    /// <param name="ahead">From the centre to the middle of the front edge.</param>
     public void Mark(Vector3 centre, Vector3 right, Vector3 ahead, float margin = 0.45f)
     {
         var (width, length) = (right.Length(), ahead.Length());
@@ -133,13 +136,13 @@ public sealed class MeshBuilder
                 Normal = vertex.Normal == default ? default : Vector3.Normalize(Vector3.TransformNormal(vertex.Normal, place)),
             });
 
-        // A mirroring turns the triangles inside out.
+        // Mirroring reverses the order of the corners, so swap two of them.
         var mirrored = place.GetDeterminant() < 0;
         for (var i = 0; i < other._indices.Count; i += 3)
             Triangle(first + other._indices[i], first + other._indices[i + (mirrored ? 2 : 1)], first + other._indices[i + (mirrored ? 1 : 2)]);
     }
 
-    /// <summary>Adds the mirror image of everything so far to the other side of x = 0.</summary>
+    /// <summary>Adds a mirror image of all triangles so far, on the other side of x = 0.</summary>
     public void MirrorX()
     {
         var copy = new MeshBuilder();
@@ -149,8 +152,8 @@ public sealed class MeshBuilder
     }
 
     /// <summary>
-    /// Gives points the average normal of the faces that meet there at less than this angle, so that
-    /// round things look round and edges stay sharp. Points that already have a normal keep it.
+    /// Smooths the shading: each point gets the average normal of the faces that meet there at less than this
+    /// angle, so that round shapes look round and edges stay sharp. Points that already have a normal keep it.
     /// </summary>
     public void Smooth(float degrees = 40)
     {
@@ -172,7 +175,7 @@ public sealed class MeshBuilder
             if (!list.Contains(i / 3)) list.Add(i / 3);
         }
 
-        // Corners of one point whose faces differ too much get points of their own.
+        // Where faces meet at a larger angle, split the point, so that each side has a normal of its own.
         var made = new Dictionary<(int Vertex, (int, int, int) Normal), int>();
         for (var i = 0; i < _indices.Count; i++)
         {
@@ -218,17 +221,17 @@ public sealed class MeshBuilder
     }
 
     /// <summary>
-    /// Darkens corners: from every point some rays look for neighbours within a reach. The ground at height 0 counts in
-    /// part. Call it after <see cref="Smooth"/>.
+    /// Darkens corners (ambient occlusion): rays from every point test whether other triangles
+    /// are close. The ground at height 0 counts in part. Call after <see cref="Smooth"/>.
     /// </summary>
-    /// <returns>How much light reaches each point, 0 to 1. The same shape in other colours can reuse it with <see cref="Darken"/>.</returns>
+    /// <returns>How much light reaches each point, from 0 to 1. Pass it to <see cref="Darken"/> for the same shape in other colours.</returns>
     public float[] DarkenCorners(float reach = 1.2f, float ground = 0.55f, int rays = 40)
     {
         var grid = new TriangleGrid(_vertices, _indices, reach);
         var directions = new Vector3[rays];
         for (var i = 0; i < rays; i++)
         {
-            // Spread over the half sphere, but denser towards its top, because light from there counts more.
+            // The rays are spread over a hemisphere, but denser towards its top, because light from there counts more.
             var height = MathF.Sqrt(1 - (i + 0.5f) / rays);
             var angle = i * 2.399963f;
             var radius = MathF.Sqrt(1 - height * height);
@@ -263,8 +266,8 @@ public sealed class MeshBuilder
         for (var i = 0; i < lit.Length; i++) vertices[i].Occlusion *= lit[i];
     }
 
-    /// <summary>Splits the shape into several, so that those out of sight can be left out.</summary>
-    /// <param name="pieceOf">The piece to which a triangle belongs, by its number.</param>
+    /// <summary>Splits the mesh into several pieces, so that those outside the camera's view needn't be drawn.</summary>
+    /// <param name="pieceOf">Returns the number of the piece to which a triangle belongs, from the triangle's number.</param>
     public IEnumerable<MeshBuilder> Split(Func<int, int> pieceOf)
     {
         foreach (var triangles in Enumerable.Range(0, Triangles).GroupBy(pieceOf))
@@ -287,7 +290,7 @@ public sealed class MeshBuilder
     }
 }
 
-/// <summary>Triangles sorted into cells, so that a ray is only tested against those near it.</summary>
+/// <summary>Sorts triangles into the cells of a grid, so that a ray is only tested against those near it.</summary>
 internal sealed class TriangleGrid
 {
     private readonly Dictionary<(int, int, int), List<int>> _cells = [];
@@ -318,7 +321,7 @@ internal sealed class TriangleGrid
 
     public bool Hits(Vector3 from, Vector3 direction, float reach)
     {
-        // Steps of half a cell find every cell that matters for a soft value.
+        // Steps of half a cell may miss a cell that the ray only touches, but that hardly changes the result.
         var last = (int.MinValue, 0, 0);
         for (var distance = 0f; distance < reach; distance += _size * 0.5f)
         {

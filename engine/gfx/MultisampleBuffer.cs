@@ -3,17 +3,17 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>Where pictures with smooth edges are drawn: four samples a pixel, mixed at the end.</summary>
+/// <summary>The framebuffer for pictures with smooth edges. It has four samples per pixel, which are averaged at the end.</summary>
 internal sealed class MultisampleBuffer : IDisposable
 {
     private uint _frame, _color, _depth;
     private int _width, _height;
 
-    /// <returns>The frame to draw into, or 0 where the machine has none.</returns>
+    /// <returns>The ID of the framebuffer to draw into; 0 if the driver doesn't support multisampling.</returns>
     public uint For(int width, int height)
     {
         if (!Gl.HasSamples) return 0;
-        // A picture that becomes smaller for a while keeps its larger framebuffer: making another one takes longer than a frame.
+        // Keep the larger framebuffer while the picture is smaller: creating another one takes longer than a frame.
         if (_width >= width && _height >= height) return _frame;
         Dispose();
         (_width, _height, _frame) = (width, height, Rlgl.LoadFramebuffer());
@@ -27,12 +27,12 @@ internal sealed class MultisampleBuffer : IDisposable
 
     public void MixInto(RenderTexture picture, SKRectI part) => Gl.Copy(_frame, picture.Frame, part, Gl.ColorBit);
 
-    /// <summary>Copies in what has been drawn so far, with its depth.</summary>
+    /// <summary>Copies a part of a picture into this framebuffer, with its depth.</summary>
     public void TakeFrom(RenderTexture picture, SKRectI part) => Gl.Copy(picture.Frame, _frame, part, Gl.ColorBit | Gl.DepthBit);
 
     /// <summary>
-    /// Frees the framebuffer until it is needed again. Not called when only
-    /// the page changes: making it again takes longer than drawing a page.
+    /// Frees the framebuffer until it is needed again. Not called when only the
+    /// page changes, because creating it again takes longer than drawing a page.
     /// </summary>
     public void Forget()
     {

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>The one noise picture that clouds, grass, asphalt and puddles read: four scales in four channels.</summary>
+/// <summary>The noise texture that clouds, grass, asphalt and puddles share. Its four channels have noise of different scales.</summary>
 internal static class Noise
 {
     public const int Size = 512;
@@ -37,7 +37,7 @@ internal static class Noise
 
         float Value(int x, int y)
         {
-            // Wraps, so that the picture can be laid side by side.
+            // Wrap the coordinates, so that the texture can be tiled.
             var hash = (uint)(x % cells * 374761393 + y % cells * 668265263 + seed * 974634777);
             hash = (hash ^ (hash >> 13)) * 1274126177;
             return ((hash ^ (hash >> 16)) & 0xFFFF) / 65535f;

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>How much the 3D picture may cost: 0 low, 1 medium, 2 high, 3 very high.</summary>
+/// <summary>The quality of the 3D picture: 0 low, 1 medium, 2 high, 3 very high.</summary>
 public static class Quality
 {
     public static int Level
@@ -10,19 +10,21 @@ public static class Quality
     }
 
     /// <summary>
-    /// What is left out because frames have been slow. 1: reflections. 2: the finest shapes, too. 3: trees and the like in
-    /// the farther half of their range, too. 4: sun shadows, too, so that only the soft dark patches under the cars remain.
+    /// What is left out of the picture because frames have been slow. 1: reflections. 2: also the finest levels of detail.
+    /// 3: also distant trees and the like. 4: also sun shadows, so that only the soft dark patches under the cars remain.
     /// </summary>
     public static int ReductionLevel => World.Current.QualityGovernor.Level;
 
-    /// <summary>Whether nothing is left out or drawn smaller, however long frames take: for measuring them.</summary>
+    /// <summary>
+    /// Whether everything is drawn in full size and detail, however slow that is. Set while the game measures how fast it can draw.
+    /// </summary>
     public static bool InFull
     {
         get => World.Current.DrawsInFull;
         set => World.Current.DrawsInFull = value;
     }
 
-    /// <summary>Seconds for which frames have been too slow without a break.</summary>
+    /// <summary>For how many seconds in a row frames have been too slow.</summary>
     public static float SlowFor => World.Current.QualityGovernor.SlowFor;
 
     internal static int ShadowMap => Level switch { 0 => 768, 1 => 1024, 3 => 4096, _ => 2048 };
@@ -39,7 +41,10 @@ public static class Quality
     internal static float Scale(int height, bool hasEdges) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 }
         * (InFull ? 1 : hasEdges ? World.Current.ResolutionScaler.ScaleWithoutEdges : World.Current.ResolutionScaler.Scale);
 
-    /// <summary>Whether there is time for smooth edges: without a graphics card, those of one car cost a third of the whole picture.</summary>
+    /// <summary>
+    /// Whether there is time for <see cref="Camera.SmoothEdges"/>. Without a graphics
+    /// card, those of one car take a third of the time for the whole picture.
+    /// </summary>
     internal static bool HasEdges => InFull || World.Current.ResolutionScaler.HasEdges;
 
     /// <summary>How far away instanced objects are still drawn, compared with medium quality.</summary>
@@ -47,8 +52,8 @@ public static class Quality
 }
 
 /// <summary>
-/// Draws the 3D picture a little smaller while frames take long, before anything has to be left out of it. The interface over it
-/// stays as sharp as the window.
+/// Reduces the resolution of the 3D picture while frames take long, before
+/// anything has to be left out of it. The interface stays as sharp as the window.
 /// </summary>
 internal sealed class ResolutionScaler
 {
@@ -61,23 +66,25 @@ internal sealed class ResolutionScaler
 
     public float Scale => Scales[_step];
 
-    /// <summary>The scale of a picture with smooth edges, which gives those up before it becomes smaller.</summary>
+    /// <summary>
+    /// The scale of a picture with smooth edges. If frames are slow, it first loses its smooth edges, and only then becomes smaller.
+    /// </summary>
     public float ScaleWithoutEdges => Scales[Math.Max(0, _step - 1)];
     public bool HasEdges => _step == 0;
 
-    /// <summary>Frames have no time to spare.</summary>
+    /// <summary>Whether frames take so long that there is no time for extra work.</summary>
     public bool IsBusy => _averageSeconds > Fast;
 
-    /// <param name="beat">Seconds between two pictures of the display: no frame comes sooner, however small it is.</param>
+    /// <param name="beat">The seconds between two pictures of the display. No frame can be shorter, however small its picture is.</param>
     public void Count(float seconds, float beat)
     {
-        // Something was loaded; that says nothing about the picture.
+        // Ignore very long frames: they come from loading, not from drawing.
         if (seconds > LongestFrame) return;
         _averageSeconds += (seconds - _averageSeconds) * 0.2f;
         _sinceStep += seconds;
         if (_averageSeconds > Math.Max(Slow, beat * 1.2f) && _sinceStep > 0.2f && _step < Scales.Length - 1)
         {
-            // The picture has just grown, and that was too much: the next attempt waits longer, or its size would never settle.
+            // The resolution was only just raised, and that was too much: wait longer before the next attempt, otherwise it would keep changing.
             if (_hasGrown) _growDelay = _sinceStep < GrowDelay ? Math.Min(_growDelay * 2, MaxGrowDelay) : GrowDelay;
             Step(1);
         }
@@ -92,7 +99,7 @@ internal sealed class ResolutionScaler
     }
 }
 
-/// <summary>Watches how long frames take and decides what the 3D picture can do without.</summary>
+/// <summary>Measures how long frames take and decides what to leave out of the 3D picture.</summary>
 internal sealed class RenderQualityGovernor
 {
     private const float Slow = 1 / 28f, Fast = 0.018f;

@@ -5,7 +5,7 @@ namespace Engine;
 /// <summary>One level of detail of an object, used as long as the object is at least this many pixels large on screen.</summary>
 public readonly record struct MeshLevel(Mesh Mesh, Material Material, float FromPixels);
 
-/// <summary>Draws a mesh at its node's place.</summary>
+/// <summary>Draws a mesh at its node's position.</summary>
 public sealed class MeshRenderer : Component
 {
     private Matrix4x4 _previous, _current;
@@ -14,28 +14,28 @@ public sealed class MeshRenderer : Component
     public Mesh? Mesh { get; set; }
     public Material? Material { get; set; }
 
-    /// <summary>Instead of mesh and material: from the finest to the coarsest.</summary>
+    /// <summary>The levels of detail, from the finest to the coarsest. If they are set, they replace mesh and material.</summary>
     public MeshLevel[]? Levels { get; set; }
 
-    /// <summary>Values of this one object, over those of its material.</summary>
+    /// <summary>Shader values for this object only, which replace those of its material.</summary>
     public MaterialValues? Overrides { get; set; }
     public bool CastsShadows { get; set; } = true;
 
-    /// <summary>Seen in wet roads and polished floors.</summary>
+    /// <summary>Whether the object is reflected in wet roads and polished floors.</summary>
     public bool Mirrored { get; set; } = true;
 
     protected internal override void OnActivate() => World.Current.Stage.Renderers.Add(this);
     protected internal override void OnDeactivate() => World.Current.Stage.Renderers.Remove(this);
 
     /// <summary>
-    /// The mesh's place in the next picture, smoothed between logic frames. Read it
+    /// The mesh's transform for the next picture, smoothed between logic frames. Read it
     /// for every picture: it can't be smoothed after a frame in which it wasn't read.
     /// </summary>
     public Matrix4x4 Shown => Place(World.Current.Clock);
 
     /// <summary>
-    /// The place between the last two logic frames. Things that spin fast, like wheels,
-    /// are moved but not turned: after half a turn it isn't clear which way they went.
+    /// Smooths the transform between the last two logic frames. For fast-spinning objects like
+    /// wheels, only the position is smoothed: after half a turn it isn't clear which way they turned.
     /// </summary>
     internal Matrix4x4 Place(FrameClock clock)
     {
@@ -82,15 +82,18 @@ public sealed class InstancedRenderer : Component
         }
     } = [];
 
-    /// <summary>From the finest to the coarsest. Objects too small even for the last one aren't drawn.</summary>
+    /// <summary>The levels of detail, from the finest to the coarsest. Objects that are too small even for the last one aren't drawn.</summary>
     public MeshLevel[] Levels { get; set; } = [];
     public bool CastsShadows { get; set; }
     public bool Mirrored { get; set; }
 
-    /// <summary>Leaves out each object that stands between a camera and what the camera follows.</summary>
+    /// <summary>Whether objects between a camera and what it follows are left out.</summary>
     public bool HidesWhenObstructing { get; set; }
 
-    /// <summary>The mesh that these are parts of, at the same places: if it stands in the way, they are left out with it.</summary>
+    /// <summary>
+    /// The larger mesh that these objects are part of, such as the person who
+    /// wears a helmet. If it blocks the camera's view, they are left out, too.
+    /// </summary>
     public Mesh? Whole { get; set; }
 
     protected internal override void OnRemove() => SceneRenderer.Free(ref Buffer, ref BufferSize);
@@ -98,20 +101,20 @@ public sealed class InstancedRenderer : Component
     protected internal override void OnDeactivate() => World.Current.Stage.Instanced.Remove(this);
 }
 
-/// <summary>A soft spot that always faces the camera.</summary>
+/// <summary>A soft, round particle, drawn by a <see cref="SpotRenderer"/>.</summary>
 public struct Spot
 {
     public Vector3 Position;
     public float Size;
 
-    /// <summary>Linear colour and opacity; with additive blending its strength.</summary>
+    /// <summary>The linear colour and opacity. For spots that glow, the fourth value is their strength.</summary>
     public Vector4 Color;
 
-    /// <summary>How far it has come since the last logic frame: pictures between two frames show it on its way.</summary>
+    /// <summary>The movement since the last logic frame, used to smooth the motion in the pictures between two frames.</summary>
     public Vector3 Way;
 }
 
-/// <summary>Glows, spray and smoke: soft spots that their owner fills anew each frame.</summary>
+/// <summary>Draws glows, spray and smoke as soft particles, which the calling code fills in anew each frame.</summary>
 public sealed class SpotRenderer : Component
 {
     internal readonly List<Spot> List = [];
@@ -122,10 +125,10 @@ public sealed class SpotRenderer : Component
     /// <summary>Whether the spots add light to the picture, as glows do. Smoke covers what is behind it.</summary>
     public bool Glows { get; set; }
 
-    /// <summary>Lies flat on the ground instead of facing the camera: light pools.</summary>
+    /// <summary>Whether the spots lie flat on the ground instead of facing the camera, like pools of light.</summary>
     public bool Flat { get; set; }
 
-    /// <summary>Metres before the camera within which they fade out.</summary>
+    /// <summary>The distance from the camera, in metres, within which the spots fade out.</summary>
     public float FadeNear { get; set; } = 6;
 
     public int Count => List.Count;
@@ -138,7 +141,7 @@ public sealed class SpotRenderer : Component
     protected internal override void OnDeactivate() => World.Current.Stage.Spots.Remove(this);
 }
 
-/// <summary>All that can be drawn right now.</summary>
+/// <summary>The active cameras, lights and renderers of a world.</summary>
 internal sealed class Stage
 {
     public readonly List<Camera> Cameras = [];

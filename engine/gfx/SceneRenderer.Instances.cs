@@ -4,7 +4,7 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>What a pass draws: chosen, sorted, and drawn with as few changes as possible.</summary>
+/// <summary>Chooses the objects that each pass draws, and sorts them so that the graphics state changes as rarely as possible.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
     private static void FindPlanes(in Matrix4x4 m, Vector4[] planes)
@@ -18,8 +18,8 @@ internal sealed unsafe partial class SceneRenderer
     }
 
     /// <summary>
-    /// Whether an object has to be drawn in this pass. In the shadow pass, its shadow must
-    /// be able to fall into the camera's view: the lower the sun, the farther it reaches.
+    /// Whether an object has to be drawn in this pass. In the shadow pass, its shadow
+    /// has to reach the camera's view. The lower the sun, the longer the shadow.
     /// </summary>
     private bool IsInView(Vector3 centre, float radius) =>
         IsWithin(_planes, centre, radius) && (_kind != Kind.Shadow || IsWithin(_viewPlanes, centre, radius * _shadowReach));
@@ -42,12 +42,13 @@ internal sealed unsafe partial class SceneRenderer
 
     private Instance[] _instances = new Instance[256];
 
-    // One for each kind of pass, so that the lists are reused in the next frame, and no buffer is filled while the card still draws from it.
+    // One set for each kind of pass, so that the lists are reused in the next
+    // frame, and no buffer is filled while the graphics card still draws from it.
     private readonly Dictionary<(Mesh, Material), InstanceBatch>[] _batches = [[], [], []];
     private readonly uint[] _instanceBuffers = new uint[3];
     private readonly int[] _instanceBufferSizes = new int[3];
 
-    /// <summary>The material of everything without holes in the shadow pass, where only its shape counts.</summary>
+    /// <summary>The material that all objects without holes get in the shadow pass, where only their shape matters.</summary>
     private readonly Material _caster = new("Depth");
 
     private void AddAlike(Mesh mesh, Material material, float distance, bool shaded, bool smooth, in Matrix4x4 place)
@@ -70,7 +71,7 @@ internal sealed unsafe partial class SceneRenderer
             var count = alike.Places.Count;
             if (count == 0)
             {
-                // Removes what wasn't drawn this time: this list would keep the meshes of past races in memory.
+                // Remove batches that weren't drawn this time: otherwise their meshes would stay in memory after the race.
                 _batches[(int)_kind].Remove((mesh, material));
                 continue;
             }
@@ -86,7 +87,9 @@ internal sealed unsafe partial class SceneRenderer
             if (item.Count > 0) item.Buffer = buffer;
     }
 
-    /// <summary>Whether the shadow map reaches an object. Those beyond it use a cheaper shader, which doesn't read the map.</summary>
+    /// <summary>
+    /// Whether an object lies within the area of the shadow map. Objects outside it use a cheaper shader, which doesn't read the map.
+    /// </summary>
     private bool IsShaded(Vector3 centre, float radius)
     {
         if (_kind != Kind.Picture || !_hasShadows) return false;
@@ -149,7 +152,7 @@ internal sealed unsafe partial class SceneRenderer
         static float Row(float x, float y, float z) => x * x + y * y + z * z;
     }
 
-    /// <summary>Whether an object belongs to the large one with smooth edges, and not to the land round it.</summary>
+    /// <summary>Whether an object is part of the large object with smooth edges, and not of the land round it.</summary>
     private bool HasSmoothEdges(Vector3 centre, float radius)
     {
         if (_kind != Kind.Picture || _smoothBox is not { } box) return false;
@@ -157,12 +160,12 @@ internal sealed unsafe partial class SceneRenderer
         return aside.X < box.Half.X && aside.Y < box.Half.Y && aside.Z < box.Half.Z && radius < box.Half.Length();
     }
 
-    /// <summary>Whether something lies below the large object with smooth edges, like a floor and the marks on it, and so can't hide it.</summary>
+    /// <summary>Whether an object lies below the large object with smooth edges, like a floor and the marks on it, and so can't hide it.</summary>
     private bool LiesBelow(float top) => _smoothBox is { } box && top < box.Centre.Y - box.Half.Y;
 
     /// <summary>
-    /// Widens the part of the picture with smooth edges so that it holds a mesh. Each pixel
-    /// there costs as much as four, so the mesh's own points count, and not a box round them.
+    /// Enlarges the area with smooth edges until it contains a mesh. Each pixel there costs
+    /// as much as four others, so this measures the mesh's vertices and not its bounding box.
     /// </summary>
     private void MakeRoom(Mesh mesh, in Matrix4x4 place)
     {
@@ -171,7 +174,7 @@ internal sealed unsafe partial class SceneRenderer
         {
             var at = Vector4.Transform(vertex.Position, whole);
 
-            // A point right in front of the lens may be anywhere in the picture.
+            // A point right in front of the camera can't be projected, so it counts as the whole picture.
             var (low, high) = at.W < 0.1f ? (-Vector2.One, Vector2.One) : (new Vector2(at.X, at.Y) / at.W, new Vector2(at.X, at.Y) / at.W);
             (_smoothLow, _smoothHigh) = (Vector2.Min(_smoothLow, low), Vector2.Max(_smoothHigh, high));
         }
@@ -199,7 +202,7 @@ internal sealed unsafe partial class SceneRenderer
         var mesh = levels[0].Mesh;
         if (!IsInView((many.Low + many.High) / 2, Vector3.Distance(many.Low, many.High) / 2 + mesh.Radius * 3)) return;
 
-        // First count, then put each into its level's part of the buffer.
+        // First count the instances of each level of detail, then copy each into its level's part of the buffer.
         if (many.Sorted.Length < many.Instances.Length)
         {
             many.Sorted = new Instance[many.Instances.Length];
@@ -213,7 +216,7 @@ internal sealed unsafe partial class SceneRenderer
         counts.Clear();
         var chosen = _chosen.Length < many.Instances.Length ? _chosen = new sbyte[many.Instances.Length] : _chosen;
         var reach = Quality.Reach;
-        // Objects only give way to a camera that is close to what it follows: seen from farther away, they hide little.
+        // Only hide obstructing objects if the camera is close to what it follows. From farther away, they hide little.
         var sight = many.HidesWhenObstructing && _kind == Kind.Picture && camera.Focus is { } focus && Vector3.Distance(focus, _eye) < 120 ? focus - _eye : default;
         for (var i = 0; i < many.Instances.Length; i++)
         {
@@ -251,14 +254,14 @@ internal sealed unsafe partial class SceneRenderer
             }
     }
 
-    /// <param name="sight">From the camera to what it follows.</param>
+    /// <param name="sight">The vector from the camera to the object that it follows.</param>
     private bool IsInTheWay(in Instance instance, Mesh mesh, Vector3 sight)
     {
-        // What the camera follows has an extent: a mast in front of one end of a car hides it, too.
+        // The camera follows an object, not a point: a mast in front of one end of a car hides it, too.
         const float extent = 2.4f;
         var radius = mesh.Radius * instance.Scale;
         var centre = instance.Transform(mesh.Centre) - _eye;
-        // A treetop right in front of the lens hides everything, wherever the car is.
+        // A treetop right in front of the camera hides everything, wherever the car is.
         if (centre.LengthSquared() < (radius + 5) * (radius + 5) && radius < 9) return true;
         var share = Math.Clamp(Vector3.Dot(centre, sight) / sight.LengthSquared(), 0, 0.92f);
         var beside = extent * share;
@@ -287,7 +290,10 @@ internal sealed unsafe partial class SceneRenderer
         (buffer, size) = (0, 0);
     }
 
-    /// <summary>By order, then material, then near to far; blended things come last, far to near.</summary>
+    /// <summary>
+    /// The sorting key of an object: by its material's order, then by material,
+    /// then from near to far. Transparent objects come last, from far to near.
+    /// </summary>
     private ulong Key(Material material, float distance)
     {
         var id = material.Number;
@@ -298,7 +304,7 @@ internal sealed unsafe partial class SceneRenderer
             : 1ul << 63 | order << 40 | (0xFFFFFF - share) << 16 | id;
     }
 
-    /// <param name="smooth">True draws only what has smooth edges, false only what hasn't, null both.</param>
+    /// <param name="smooth">Whether to draw only objects with smooth edges, or only those without; null for all.</param>
     private void DrawItems(bool blended, bool? smooth = null)
     {
         Program? current = null;
@@ -312,7 +318,7 @@ internal sealed unsafe partial class SceneRenderer
                 item.Mesh.DrawInstanced(item.Buffer, item.First, item.Count);
                 continue;
             }
-            // Most parts of a circuit have the same place, and drawing is cheaper when it needn't be set again.
+            // Most parts of a circuit have the same transform, and it is faster not to set it again.
             if (program.Standing != (item.X, item.Y, item.Z))
             {
                 program.Standing = (item.X, item.Y, item.Z);
@@ -390,7 +396,7 @@ internal sealed unsafe partial class SceneRenderer
         program.Set("shadowMatrix", _shadowMatrix * ToUnit);
     }
 
-    /// <summary>From −1…1 to 0…1.</summary>
+    /// <summary>Converts coordinates from −1…1 to 0…1.</summary>
     private static readonly Matrix4x4 ToUnit = Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
 
     private Program? Start(string shader, string keywords)

@@ -40,7 +40,7 @@ internal sealed unsafe partial class SceneRenderer
         return isWet ? _mirror : Polish(_mirror);
     }
 
-    /// <summary>Blurs a reflection: wet roads mirror sharply, polished floors don't.</summary>
+    /// <summary>Blurs a reflection for polished floors. Those in wet roads are sharp.</summary>
     private RenderTexture Polish(RenderTexture mirror)
     {
         _polished ??= new RenderTexture(PolishedSize.Width, PolishedSize.Height);

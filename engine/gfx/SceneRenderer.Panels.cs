@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>Leaves out what panels of the interface hide.</summary>
+/// <summary>Finds the parts of the 3D picture that are hidden by panels of the interface, so that they aren't drawn.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
     private readonly List<SKRectI> _hidden = [], _seen = [];
@@ -14,7 +14,7 @@ internal sealed unsafe partial class SceneRenderer
         _seen.Clear();
         _seen.Add(new(0, 0, world.Width, world.Height));
 
-        // With a tilt-shift lens nothing is left out: its blur spreads what lies behind the panels over their edges.
+        // With tilt-shift, draw everything: the blur spreads what is behind the panels over their edges.
         if (!_cameras.Exists(static camera => camera.Target == null) || _cameras.Exists(static camera => camera.TiltShift > 0)) return;
         foreach (var cover in world.Canvases.Covers)
         {
@@ -40,7 +40,7 @@ internal sealed unsafe partial class SceneRenderer
         }
     }
 
-    /// <summary>Gives hidden parts the nearest depth of all, so that the depth test leaves out every pixel there.</summary>
+    /// <summary>Sets the depth of the hidden parts to the nearest value, so that the depth test skips every pixel there.</summary>
     private void Hide(SKRectI part)
     {
         var (height, scale) = (World.Current.Height, _scale);

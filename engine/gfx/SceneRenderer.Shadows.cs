@@ -3,10 +3,10 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>The pass before all others: what the sun sees.</summary>
+/// <summary>Draws the shadow map: the scene as seen from the sun.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
-    /// <summary>How well shadows and reflections can be seen: from 1 near the camera's focus down to 0 far away from it.</summary>
+    /// <summary>How strongly shadows and reflections are drawn: from 1 if the camera is close to its focus, down to 0 if it is far away.</summary>
     private static float Nearness(Camera camera)
     {
         const float full = 180, none = 300;
@@ -17,7 +17,7 @@ internal sealed unsafe partial class SceneRenderer
     {
         var focus = camera.Focus ?? eye + ahead * 20;
         var half = _shadowHalf = Math.Clamp(1.1f * Vector3.Distance(eye, focus), 14, 80);
-        // The middle of the shadow map lies a little beyond the focus: nobody sees the shadows behind the camera.
+        // Move the middle of the shadow map a little beyond the focus, because shadows behind the camera can't be seen.
         focus += new Vector3(ahead.X, 0, ahead.Z) * (0.25f * half);
         var size = Quality.ShadowMap;
         if (_shadow == null || _shadow.PixelWidth != size)
@@ -30,7 +30,7 @@ internal sealed unsafe partial class SceneRenderer
         var right = Vector3.Normalize(Vector3.Cross(MathF.Abs(sun.Y) > 0.99f ? Vector3.UnitZ : Vector3.UnitY, sun));
         var up = Vector3.Cross(sun, right);
 
-        // Whole texels, or the edges of the shadows crawl.
+        // Move the shadow map by whole texels only, otherwise the edges of the shadows flicker when the camera moves.
         var texel = half * 2 / size;
         var x = MathF.Floor(Vector3.Dot(focus, right) / texel) * texel;
         var y = MathF.Floor(Vector3.Dot(focus, up) / texel) * texel;

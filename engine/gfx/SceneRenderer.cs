@@ -5,8 +5,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Draws cameras: sun shadows first, then the mirror picture for wet ground, then everything from what hides much to the
-/// sky, then what is blended. The window's picture gets its edges smoothed at the end.
+/// Draws the pictures of all cameras. For each: the shadow map, the reflections in wet ground, solid
+/// objects, the sky, and transparent objects. At the end, the edges in the window's picture are smoothed.
 /// </summary>
 internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 {
@@ -45,7 +45,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private Vector3 _behindPanels;
     private float _scale;
 
-    // Of the pass that is being drawn.
+    // The state of the current pass.
     private Kind _kind;
     private Matrix4x4 _view, _shadowMatrix;
     private Vector4 _shadowInfo;
@@ -94,7 +94,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         {
             if (camera.Target is { } target)
             {
-                // Only one new picture is drawn in each frame, so that a page with many of them opens without a jerk.
+                // Only draw one new picture per frame, so that a page with many of them opens without a jerk.
                 if (drewNew && !target.HasPicture && !world.DrawsInFull) continue;
                 drewNew |= !target.HasPicture;
                 Draw(world, camera);
@@ -108,8 +108,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 (_picture, _shown) = (new RenderTexture(width, height), null);
             }
 
-            // If a single picture has just been drawn on a busy machine, the window repeats
-            // its last one: that is noticed less than a frame that takes half as long again.
+            // If a slow machine has just drawn a single picture into a texture, let the window repeat
+            // its last picture: that is less noticeable than a frame that takes half as long again.
             if (!drewOther || last != null || camera != _shown || !world.ResolutionScaler.IsBusy)
             {
                 Render(world, camera, _picture);
@@ -174,7 +174,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.Disable(Gl.CullFace);
         if (_hidden.Count > 0)
         {
-            // An even haze takes the place of the scene behind panels, which let only a little of it through.
+            // Fill the area behind panels with an even haze instead of the scene, because panels let only a little of it through.
             Gl.ClearColor(_behindPanels.X, _behindPanels.Y, _behindPanels.Z, 1);
             Gl.Clear(Gl.ColorBit);
         }
@@ -229,7 +229,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _keywords = string.Join(' ', keywords);
         _shadedKeywords = $"{_keywords} SHADOWED";
 
-        // 2. Reflections in wet ground; a map shows none
+        // 2. Reflections in wet ground, except on maps
         var mirror = _emptyMirror;
         if (!isMap && (_atmosphere.Wetness > 0.01f || _atmosphere.Studio || _atmosphere.Mirrors) && camera.MirrorHeight is { } floor && Nearness(camera) > 0)
             mirror = DrawMirror(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirror;
@@ -249,14 +249,14 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         DrawSolids(camera, projection, smooth.IsEmpty ? null : false);
         if (!smooth.IsEmpty) DrawSmooth(world, camera, target, sampled, all, smooth);
 
-        // 4. Blended things
+        // 4. Transparent objects
         DrawBlended(world, camera, smooth.IsEmpty ? null : true);
         if (sampled != 0 && samplesAll) _multisampled.MixInto(target, all);
     }
 
     /// <summary>
-    /// Draws the large object with several samples a pixel, only in the part of the picture where it stands. What
-    /// is behind it is copied there as it is: without a graphics card, hidden samples cost as much as visible ones.
+    /// Draws the large object with smooth edges, using several samples per pixel, only in the part of the picture that it
+    /// covers. The background is copied there first: without a graphics card, hidden samples cost as much as visible ones.
     /// </summary>
     private void DrawSmooth(World world, Camera camera, RenderTexture target, uint sampled, SKRectI all, SKRectI smooth)
     {
@@ -271,7 +271,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         DrawBlended(world, camera, smooth: true);
         _multisampled.MixInto(target, smooth);
 
-        // This part is finished: the nearest depth of all keeps everything else out of it.
+        // This part of the picture is finished. Set its depth to the nearest value, so that nothing else is drawn over it.
         Continue(target.Frame, all, smooth);
         Gl.ClearDepth(0);
         Gl.Clear(Gl.DepthBit);
@@ -279,7 +279,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.Scissor(all.Left, all.Top, all.Width, all.Height);
     }
 
-    /// <summary>Rectangles are in pixels of the frame, their "top" is the lower edge.</summary>
+    /// <summary>Begins a camera's picture in a framebuffer. The rectangle is in pixels; its "top" is the lower edge.</summary>
     private void StartPicture(Camera camera, uint frame, SKRectI all)
     {
         Continue(frame, all, all);
@@ -322,7 +322,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.Disable(Gl.ScissorTest);
     }
 
-    /// <summary>The part of the picture in which the things with smooth edges stand.</summary>
+    /// <summary>The part of the picture that the objects with smooth edges cover, in pixels.</summary>
     private SKRectI FindSmooth(SKRectI all)
     {
         var size = new Vector2(all.Width, all.Height) / 2;
@@ -394,7 +394,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _noise.Dispose();
         foreach (var mesh in new[] { _screen, _spot, _rain }) mesh.Dispose();
 
-        // Meshes that outlive the window still refer to this renderer, so it must not keep anything of the scene.
+        // Clear all references to the scene, because meshes that outlive the window still refer to this renderer.
         _cameras.Clear();
         _items.Clear();
         foreach (var alike in _batches) alike.Clear();

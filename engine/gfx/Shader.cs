@@ -6,9 +6,9 @@ using Raylib_cs;
 namespace Engine;
 
 /// <summary>
-/// A program for the graphics card, in variants: each set of keywords compiles once, because both sides of an "if" cost
-/// their time. The source has a part after "#vertex" and one after "#fragment"; "#include common" brings light, haze and
-/// tone.
+/// A program for the graphics card. Each set of keywords is compiled into a variant of its
+/// own, because an "if" in a shader costs time for both branches. The source has a part after
+/// "#vertex" and one after "#fragment"; "#include common" adds light, haze and tone mapping.
 /// </summary>
 public sealed class Shader
 {
@@ -28,8 +28,8 @@ public sealed class Shader
     public string Name { get; }
 
     /// <summary>
-    /// One of the engine's own: Surface, CarPaint, Road, Ground, Mark, Water.
-    /// The values that each of them reads are listed at the top of its source.
+    /// Finds a shader by the name of its file in <c>engine/gfx/shaders</c>.
+    /// The values that it reads are listed at the top of that file.
     /// </summary>
     public static Shader Named(string name)
     {
@@ -52,12 +52,12 @@ public sealed class Shader
     internal Program Variant(string keywords)
     {
         if (_programs.TryGetValue(keywords, out var program) && program.Owner == World.Current.Renderer) return program;
-        // Keywords that the source doesn't contain need no program of their own.
+        // Ignore keywords that the source doesn't use, so that no variant is compiled twice.
         var known = string.Join(' ', keywords.Split(' ').Where(word => _source.Contains(word) || Common.Contains(word)));
         return _programs[keywords] = known == keywords ? Compile(keywords) : Variant(known);
     }
 
-    /// <summary>Removes the programs of a closed window, which would keep its world in memory.</summary>
+    /// <summary>Removes the compiled programs of a closed window. Otherwise they would keep its world in memory.</summary>
     internal static void Forget(ISceneRenderer owner)
     {
         lock (Known)
@@ -100,12 +100,12 @@ internal sealed unsafe class Program(uint id, ISceneRenderer owner)
     public readonly uint Id = id;
     public readonly ISceneRenderer Owner = owner;
 
-    /// <summary>The pass whose camera and light it has received.</summary>
+    /// <summary>The number of the pass whose camera and light were last sent to this program.</summary>
     public long Pass;
     public Material? Material;
     public long MaterialVersion;
 
-    /// <summary>The place of the last single object that it has drawn.</summary>
+    /// <summary>The transform of the last single object that was drawn with this program.</summary>
     public (Vector4, Vector4, Vector4) Standing;
 
     public int Place(string name)
@@ -146,7 +146,7 @@ internal sealed unsafe class Program(uint id, ISceneRenderer owner)
         if (Place(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 4, 1);
     }
 
-    /// <summary>The library wants matrices the other way round.</summary>
+    /// <summary>Sets a matrix. It is transposed, as the library expects it.</summary>
     public void Set(string name, in Matrix4x4 value)
     {
         if (Place(name) is >= 0 and var place) Rlgl.SetUniformMatrix(place, Matrix4x4.Transpose(value));

@@ -4,16 +4,16 @@ using Raylib_cs;
 namespace Engine;
 
 /// <summary>
-/// Keeps the sky of the last few atmospheres as pictures. When the weather moves, the new picture is drawn in strips over
-/// some frames and shown when it is whole.
+/// Keeps pictures of the sky for the last few atmospheres. When the weather changes, a
+/// new picture is drawn in strips over several frames, and shown when it is complete.
 /// </summary>
 internal sealed class SkyMaps(Mesh screen) : IDisposable
 {
     private const int Size = 1024, Strips = 4;
 
     /// <summary>
-    /// Clouds move without being drawn anew: the sky reads its picture at an offset. A new
-    /// picture takes over before the offset is so large that the clouds no longer fit the light.
+    /// Clouds move without being redrawn, because the sky shows its picture with an offset. Before
+    /// the offset is so large that the clouds no longer match the light, a new picture replaces it.
     /// </summary>
     private const float Wind = 0.022f, Farthest = 0.3f;
 
@@ -47,7 +47,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         }
         if (nearest == null || min > 0.6f)
         {
-            // No picture is close to this sky, so it has to be drawn at once.
+            // No existing picture is similar to this sky, so draw a new one at once.
             nearest = Free(null);
             (nearest.Air, nearest.Way, nearest.Strip) = (atmosphere, way, 0);
             while (nearest.Strip < Strips) Draw(nearest, noise);
@@ -67,8 +67,8 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         return (nearest.Picture.Id, Scale(nearest.Air), way - nearest.Way);
     }
 
-    /// <summary>Frees skies that haven't been shown for a while.</summary>
-    /// <param name="unused">For how many pictures they must have been unused.</param>
+    /// <summary>Frees pictures of the sky that haven't been shown for a while.</summary>
+    /// <param name="unused">For how many pictures they must have been unused. Each picture of a camera counts.</param>
     public void Forget(int unused)
     {
         for (var i = _maps.Count - 1; i >= 0; i--)

@@ -5,8 +5,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// A picture for materials, or for the interface. It moves to the graphics card when a material first shows it, so it can
-/// be made without a window.
+/// A picture for materials or for the interface. It is copied to the graphics
+/// card when a material first uses it, so it can be created without a window.
 /// </summary>
 public class Texture : Sprite, IDisposable
 {
@@ -25,7 +25,7 @@ public class Texture : Sprite, IDisposable
 
     public Texture(SKImage image) : this(SKBitmap.FromImage(image)) { }
 
-    /// <summary>Draws it with code: lettering, liveries, crowds.</summary>
+    /// <summary>Creates a texture by drawing on a canvas, for example lettering, liveries or crowds.</summary>
     public static Texture Paint(int width, int height, Action<SKCanvas> paint, bool transparent = false, bool repeats = false)
     {
         var pixels = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, transparent ? SKAlphaType.Unpremul : SKAlphaType.Premul));
@@ -36,7 +36,7 @@ public class Texture : Sprite, IDisposable
             return new Texture(pixels) { Repeats = repeats };
         }
 
-        // Skia draws premultiplied; shaders want plain colours, or edges grow dark.
+        // Skia draws colours premultiplied by their opacity. Shaders need them unmultiplied, otherwise edges turn dark.
         using var surface = SKSurface.Create(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
         paint(surface.Canvas);
         using var drawn = surface.Snapshot();
@@ -44,7 +44,7 @@ public class Texture : Sprite, IDisposable
         return new Texture(pixels) { Repeats = repeats };
     }
 
-    /// <summary>Four bytes a pixel, row by row from the top.</summary>
+    /// <summary>Creates a texture from its pixels: four bytes each (red, green, blue, alpha), row by row from the top.</summary>
     public static unsafe Texture FromBytes(int width, int height, ReadOnlySpan<byte> rgba, bool repeats = false)
     {
         var pixels = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Unpremul));
@@ -57,13 +57,13 @@ public class Texture : Sprite, IDisposable
     public override float Width => PixelWidth;
     public override float Height => PixelHeight;
 
-    /// <summary>Whether the picture repeats beyond its edges; otherwise its edge pixels do.</summary>
+    /// <summary>Whether the texture is tiled beyond its edges. Otherwise its edge pixels are repeated.</summary>
     public bool Repeats { get; init; }
 
-    /// <summary>Smaller copies for the distance. Without them far pictures flicker.</summary>
+    /// <summary>Whether the texture has mipmaps, smaller copies for distant objects. Without them, distant textures flicker.</summary>
     public bool Mipmaps { get; init; } = true;
 
-    /// <summary>0 while no window draws 3D scenes.</summary>
+    /// <summary>The texture's ID on the graphics card; 0 while no window draws 3D scenes.</summary>
     internal virtual uint Id
     {
         get
@@ -73,12 +73,12 @@ public class Texture : Sprite, IDisposable
         }
     }
 
-    /// <summary>How many sizes of the picture its pixels hold, one after another.</summary>
+    /// <summary>The number of mipmap levels that the pixel data holds, one after another.</summary>
     private int _levels = 1;
 
     /// <summary>
-    /// Makes the smaller copies now, on the core that has painted the picture. Otherwise the
-    /// graphics card would make them in the frame that first shows it, and hold up the game.
+    /// Creates the mipmaps now, on the thread that has drawn the texture. Otherwise the
+    /// graphics card would create them when the texture is first shown, and delay that frame.
     /// </summary>
     public unsafe Texture WithLevels()
     {
@@ -89,7 +89,7 @@ public class Texture : Sprite, IDisposable
             (size, count) = (size + w * h * 4, count + 1);
             if (w == 1 && h == 1) break;
         }
-        // Outside the .NET heap, which would hold on to so much memory long after the card has the picture.
+        // Allocated outside the .NET heap, which would keep so much memory long after the texture is on the graphics card.
         var data = (byte*)NativeMemory.Alloc((nuint)size);
         for (var y = 0; y < height; y++) new ReadOnlySpan<byte>((byte*)_pixels.GetPixels() + y * _pixels.RowBytes, width * 4).CopyTo(new(data + y * width * 4, width * 4));
         var from = 0;
@@ -125,7 +125,7 @@ public class Texture : Sprite, IDisposable
         _pixels = null;
     }
 
-    /// <summary>On the graphics card, in bytes.</summary>
+    /// <summary>The texture's size on the graphics card, in bytes.</summary>
     private protected virtual long Size => PixelWidth * PixelHeight * (Mipmaps ? 16L : 12) / 3;
 
     private protected void Filter(bool mipmaps, bool repeats)
@@ -168,7 +168,7 @@ public sealed class RenderTexture : Texture
     private SKImage? _shown;
     private GRBackendTexture? _shared;
 
-    /// <param name="supersample">Draws this many times larger and shows it smaller: smooth edges for still pictures.</param>
+    /// <param name="supersample">How many times wider and higher than requested the picture is drawn, so that it has smooth edges when it is scaled down. For still pictures.</param>
     public RenderTexture(int width, int height, int supersample = 1) : base(width * supersample, height * supersample)
     {
         Supersample = supersample;
@@ -184,20 +184,20 @@ public sealed class RenderTexture : Texture
 
     internal static RenderTexture DepthMap(int size) => new(size);
 
-    /// <summary>For pictures without depth that shaders read blurred, like the sky.</summary>
+    /// <summary>Creates a texture with mipmaps and without a depth buffer, for pictures that shaders read blurred, like the sky.</summary>
     internal static RenderTexture WithMipmaps(int width, int height) => new(width, height) { Mipmaps = true, HasDepth = false };
 
-    /// <summary>Things in it can hide each other.</summary>
+    /// <summary>Whether the texture has a depth buffer, so that objects drawn into it can hide each other.</summary>
     private bool HasDepth { get; init; } = true;
 
     public int Supersample { get; }
     public override float Width => PixelWidth / Supersample;
     public override float Height => PixelHeight / Supersample;
 
-    /// <summary>A camera has drawn into it.</summary>
+    /// <summary>Whether a camera has drawn into this texture yet.</summary>
     public bool HasPicture { get; internal set; }
 
-    /// <summary>With its depth.</summary>
+    /// <summary>The size of the texture and its depth buffer on the graphics card, in bytes.</summary>
     private protected override long Size => _depthMap || !HasDepth ? base.Size : base.Size + PixelWidth * PixelHeight * 4L;
 
     internal override uint Id
@@ -228,11 +228,11 @@ public sealed class RenderTexture : Texture
             GlId = Rlgl.LoadTextureDepth(PixelWidth, PixelHeight, false);
             Rlgl.FramebufferAttach(_frame, GlId, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
 
-            // Attaching has switched back to the window.
+            // Attaching a buffer has made the window the target again.
             Rlgl.EnableFramebuffer(_frame);
             Gl.NoColorBuffer();
 
-            // The card compares depths while it reads the map, and blends the results of four pixels.
+            // The graphics card compares depths when a shader reads the shadow map, and blends the results of four pixels.
             Filter(mipmaps: false, repeats: false);
             Gl.BindTexture(GlId);
             Gl.TexParameter(0x884C, 0x884E);
@@ -242,13 +242,12 @@ public sealed class RenderTexture : Texture
         else
         {
             GlId = Rlgl.LoadTexture(null, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, 1);
-            // The smaller copies are made before a camera can draw into the texture: if they
-            // came later, its first version would stay in memory for as long as the framebuffer.
+            // Create the mipmaps before attaching the texture. Afterwards, its first version would stay in memory for as long as the framebuffer.
             if (Mipmaps) MakeMipmaps();
             Rlgl.FramebufferAttach(_frame, GlId, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
             if (HasDepth && Gl.HasSamples)
             {
-                // Attaching has switched back to the window.
+                // Attaching a buffer has made the window the target again.
                 Rlgl.EnableFramebuffer(_frame);
                 Gl.AttachBuffer(depth: true, samples: 0, PixelWidth, PixelHeight);
             }

@@ -2,7 +2,10 @@ using System.Numerics;
 
 namespace Engine;
 
-/// <summary>Input by code: for windows, films and tests. Points are in screen pixels, y down from the upper edge.</summary>
+/// <summary>
+/// Simulates input, for films and tests; the window passes the real input on
+/// in the same way. Points are in screen pixels, y down from the upper edge.
+/// </summary>
 public sealed partial class World
 {
     public void MovePointer(float x, float y) => Input.Add(new(InputState.What.Move, new(x, y)));
@@ -22,7 +25,7 @@ public sealed partial class World
 
     public void Type(string text) => Input.Add(new(InputState.What.Type, Text: text));
 
-    /// <summary>Presses and lets go of a key, with a frame for each.</summary>
+    /// <summary>Presses and releases a key, and runs a frame after each.</summary>
     public void TapKey(Key key)
     {
         PressKey(key);
@@ -31,7 +34,7 @@ public sealed partial class World
         Frame();
     }
 
-    /// <summary>A click as a person makes it: there, down, up, each with a frame.</summary>
+    /// <summary>Clicks like a player: moves the pointer, presses and releases it, and runs a frame after each.</summary>
     public void Click(float x, float y)
     {
         MovePointer(x, y);
@@ -42,8 +45,8 @@ public sealed partial class World
         Frame();
     }
 
-    /// <summary>Clicks the middle of a node.</summary>
-    /// <returns>False when something else stands in front of it, or it is not there: then nothing is clicked.</returns>
+    /// <summary>Clicks the middle of a node, if a click there would reach it.</summary>
+    /// <returns>False if the node is covered or not on screen. Then nothing is clicked.</returns>
     public bool Click(Node node)
     {
         if (!CanClick(node)) return false;
@@ -54,7 +57,7 @@ public sealed partial class World
 
     public bool Click(Component component) => Click(component.Node);
 
-    /// <summary>Clicks where a node stands, whatever lies over it.</summary>
+    /// <summary>Clicks the middle of a node, even if something else covers it.</summary>
     public void ClickAt(Node node)
     {
         Canvases.Layout();
@@ -62,7 +65,7 @@ public sealed partial class World
         Click(at.X, at.Y);
     }
 
-    /// <summary>A touch on the middle of the node would reach it.</summary>
+    /// <summary>Whether a click on the middle of the node would reach it.</summary>
     public bool CanClick(Node node)
     {
         Current = this;
@@ -71,7 +74,7 @@ public sealed partial class World
         return Canvases.Hit(Middle(node)) is { } hit && hit.IsBelow(node);
     }
 
-    /// <summary>Whether its middle lies within the screen, and within every scroll view above it.</summary>
+    /// <summary>Whether the middle of a node is on screen, and inside the visible part of every scroll view above it.</summary>
     public bool IsInSight(Node node)
     {
         var at = Middle(node);
@@ -83,7 +86,7 @@ public sealed partial class World
 
     private static Vector2 Middle(Node node) => Vector2.Transform(node.Rect.Size / 2, node.Rect.Matrix);
 
-    /// <summary>Drags from one point to another in some frames.</summary>
+    /// <summary>Drags the pointer from one point to another over several frames.</summary>
     public void DragPointer(float fromX, float fromY, float toX, float toY, int frames = 6)
     {
         MovePointer(fromX, fromY);

@@ -14,36 +14,41 @@ public enum Key
 /// <summary>Pointer, keys and gestures of this frame. Points are in screen pixels, y up from the lower edge.</summary>
 public static class Input
 {
-    /// <summary>What one notch of the wheel counts as a pinch, in pixels of spread.</summary>
+    /// <summary>How far one notch of the mouse wheel changes <see cref="Pinch"/>, in pixels.</summary>
     public const float WheelPinch = 60;
 
     private static InputState State => World.Current.Input;
 
     public static Vector2 Pointer => State.Flip(State.Position);
 
-    /// <summary>The pointer is held down.</summary>
+    /// <summary>Whether the mouse button or a finger is held down.</summary>
     public static bool Down => State.Down;
 
-    /// <summary>It went down, or up, in this frame.</summary>
+    /// <summary>Whether the pointer was pressed in this frame. <see cref="Released"/> is the same for its release.</summary>
     public static bool Pressed => State.Pressed;
     public static bool Released => State.Released;
 
-    /// <summary>The press began on the interface; kept until the pointer is lifted.</summary>
+    /// <summary>Whether the current press began on the interface, and not on the 3D scene. Stays set until the pointer is released.</summary>
     public static bool PointerOverUI => State.OverInterface;
 
     /// <summary>How far the pointer has moved since the last frame while held down outside the interface, in pixels.</summary>
     public static Vector2 Drag => State.Drag;
 
-    /// <summary>Spread of two fingers, or the wheel, outside the interface's own scrolling.</summary>
+    /// <summary>
+    /// How far two fingers have moved apart in this frame, in pixels. The
+    /// mouse wheel counts, too, unless the pointer is over the interface.
+    /// </summary>
     public static float Pinch => State.Pinch;
 
     /// <summary>Where a short touch outside the interface has ended in this frame; null if none has.</summary>
     public static Vector2? Tap => State.Tap;
 
-    /// <summary>The back key was let go in this frame and nobody has used it up yet.</summary>
+    /// <summary>Whether the back key was released in this frame and nothing has handled it yet.</summary>
     public static bool Back => State.Back;
 
-    /// <summary>Takes the back key, so that one press closes one thing.</summary>
+    /// <summary>
+    /// Marks the back key as handled, so that one press closes only one dialog or screen. Returns whether there was a press to handle.
+    /// </summary>
     public static bool UseBack()
     {
         var was = State.Back;
@@ -53,20 +58,20 @@ public static class Input
 
     public static bool Held(Key key) => State.Keys.Contains(key);
 
-    /// <summary>The key went down in this frame, and no control has the keyboard.</summary>
+    /// <summary>Whether the key was pressed in this frame. False while the player is typing in a text field.</summary>
     public static bool WasPressed(Key key) => State.NewKeys.Contains(key) && State.Focus is not TextInput;
 
-    /// <summary>The front-most node that would catch a touch there.</summary>
+    /// <summary>The front-most interface node that catches touches at a screen point; null if there is none.</summary>
     public static Node? HitTest(Vector2 point) => World.Current.Canvases.Hit(State.Flip(point));
 
-    /// <summary>A person has operated a control, by pointer or by key; raised before the control acts.</summary>
+    /// <summary>Raised when the player operates a control with the pointer or a key, before the control reacts.</summary>
     public static event Action<Control>? Operated
     {
         add => State.Operated += value;
         remove => State.Operated -= value;
     }
 
-    /// <summary>The control that receives the keyboard.</summary>
+    /// <summary>The control that has the keyboard focus; null if none has.</summary>
     public static Control? Focus
     {
         get => State.Focus;
@@ -74,7 +79,7 @@ public static class Input
     }
 }
 
-/// <summary>What a window offers besides events.</summary>
+/// <summary>The parts of a window that input needs besides its events, such as the clipboard.</summary>
 internal interface IInputDevice
 {
     string Clipboard { get; set; }
@@ -86,8 +91,8 @@ internal sealed class InputState(World world)
     private const float DragStart = 8;
 
     /// <summary>
-    /// The seconds that a player needs to see what a click has brought up: until then, another click at the same
-    /// place isn't meant for it. A long frame counts as a short one, because it shows nothing until its end.
+    /// For this many seconds after a click, another click at the same place is ignored if a different control has appeared there,
+    /// because the player hasn't noticed it yet. A long frame counts as a short one, because it shows nothing until its end.
     /// </summary>
     private const float Unread = .25f, LongestFrame = .05f;
 
@@ -120,12 +125,12 @@ internal sealed class InputState(World world)
 
     public Vector2 Flip(Vector2 point) => new(point.X, world.Height - point.Y);
 
-    /// <summary>Points arrive in pixels, y down, as windows give them.</summary>
+    /// <summary>Queues an input event of the window for the next frame. Its position is in pixels, y down from the upper edge.</summary>
     public void Add(Event happened)
     {
         _events.Enqueue(happened);
 
-        // Controls show at once that the pointer is over them; what a press does waits for the frame.
+        // Hovering is shown at once; presses are handled in the next frame.
         if (happened.What == What.Move)
         {
             Position = happened.At;
@@ -146,8 +151,8 @@ internal sealed class InputState(World world)
     }
 
     /// <summary>
-    /// Forgets that a press began on the interface, but only at the end of the frame
-    /// in which the pointer is lifted: in that frame, others still ask for it.
+    /// Resets <see cref="OverInterface"/> after a press. That waits until the end of the frame
+    /// in which the pointer is released, because other code still reads it in that frame.
     /// </summary>
     public void EndFrame()
     {
@@ -156,7 +161,7 @@ internal sealed class InputState(World world)
 
     private void Handle(in Event next)
     {
-        // While the window still shows the last page, clicks and keys aren't meant for the new one.
+        // While the window still shows the previous page, ignore new clicks and keys: they aren't meant for the new page.
         if (world.IsPictureHeld && next.What is not (What.Move or What.Release or What.KeyUp)) return;
         switch (next.What)
         {
@@ -187,12 +192,12 @@ internal sealed class InputState(World world)
         if (key == Key.Tab && !repeated) FocusNext(Keys.Contains(Key.Shift));
         else if (key == Key.Escape && Focus is TextInput)
         {
-            // Leaving a field is all that this press does.
+            // This press of Escape only takes the focus from the text field.
             _swallowEscape = true;
             SetFocus(null);
         }
         else if (Focus is TextInput or Slider) Focus.Key(key);
-        // A dialog may now lie in front of the button that opened it.
+        // The focused control must still be clickable: a dialog may now cover the button that opened it.
         else if (key is Key.Enter or Key.Space && !repeated && Focus is { } control && world.CanClick(control.Node)) control.Operate();
     }
 
@@ -220,7 +225,7 @@ internal sealed class InputState(World world)
             _dragTarget = Above(_pressedNode, static target => target.TakesDrags);
             if (_dragTarget == null) return;
 
-            // A drag that something else takes over, like a list, is no click.
+            // If a list or another target takes over the drag, the pressed control isn't clicked.
             if (_dragTarget != _pressed)
             {
                 _pressed?.OnPointerUp(pointer);
@@ -232,7 +237,7 @@ internal sealed class InputState(World world)
         if (_dragTarget is { Running: true }) _dragTarget.OnDrag(pointer);
     }
 
-    /// <summary>Whether two points count as the same place: a hand that presses moves a little.</summary>
+    /// <summary>Whether two points are close enough to count as the same place, because the pointer moves a little during a click.</summary>
     private bool IsAt(Vector2 position, Vector2 point) => Vector2.Distance(position, point) < DragStart * Math.Max(1, world.Height / 720f);
 
     private void Press(Vector2 point)
@@ -245,14 +250,14 @@ internal sealed class InputState(World world)
         _pressedNode = world.Canvases.Hit(point);
         OverInterface = _pressedNode != null;
         var hit = Above(_pressedNode, static target => target.TakesClicks);
-        // A double click is meant for one control. If its first half has brought up
-        // another one there, the second half is ignored: it would pay, or delete, unasked.
+        // If the first half of a double click has brought up another control at the same
+        // place, ignore the second half: it could buy or delete something by accident.
         _pressed = hit == _clicked || _sinceClick >= Unread || !IsAt(_clickPosition, point) ? hit : null;
         if (Focus != null && Focus != hit) SetFocus(null);
         var pointer = At(point);
         _pressed?.OnPointerDown(pointer);
 
-        // A finger on a gliding list stops it.
+        // Pressing on a list that is still gliding stops it.
         if (Above(_pressedNode, static target => target.TakesDrags) is ScrollView view) view.StopMovement();
     }
 
@@ -322,7 +327,7 @@ internal sealed class InputState(World world)
         (control as TextInput)?.FocusChanged(true);
     }
 
-    /// <summary>Where there is only one field to type in, nobody has to click on it first.</summary>
+    /// <summary>When the player starts typing, gives the focus to the only text field on screen, so that he needn't click on it first.</summary>
     private void FocusLoneField()
     {
         if (Focus != null) return;
@@ -333,7 +338,9 @@ internal sealed class InputState(World world)
         fields[0].Key(Key.End);
     }
 
-    /// <summary>Tab goes through all that a pointer could reach, from the front to the back, and scrolls there.</summary>
+    /// <summary>
+    /// Moves the focus to the next control that could be clicked, from front to back, and scrolls it into view. This is what Tab does.
+    /// </summary>
     private void FocusNext(bool back)
     {
         var controls = Reachable();
@@ -351,7 +358,7 @@ internal sealed class InputState(World world)
             .SelectMany(canvas => canvas.Node.Below<Control>(alsoInactive: false)).Where(control => control.AcceptsInput && control is not Scrollbar).ToList();
         var open = controls.Where(control => world.CanClick(control.Node)).ToHashSet();
 
-        // What is scrolled out of sight counts as long as its list can be touched.
+        // Controls that are scrolled out of view can be reached, too, if another control in the same list can be clicked.
         var lists = open.Select(ViewOf).OfType<ScrollView>().ToHashSet();
         controls.RemoveAll(control => !open.Contains(control) && !(ViewOf(control) is { } list && lists.Contains(list)));
         return controls;

@@ -3,8 +3,8 @@ using System.Collections.Concurrent;
 namespace Engine;
 
 /// <summary>
-/// Adds all voices up. It runs on the device's thread, or is pulled by the clock where there is no device, so that a
-/// sound ends in time on every machine. It allocates nothing while it mixes.
+/// Mixes all playing sounds. It runs on the sound device's thread, or is driven by the clock if
+/// there is no device, so that every sound ends in time. It allocates no memory while mixing.
 /// </summary>
 internal sealed class Mixer
 {
@@ -19,18 +19,21 @@ internal sealed class Mixer
     private readonly float[] _levels = [1, 1, 1];
     private float _duck = 1, _limit = 1, _distance, _dullLeft, _dullRight;
 
-    /// <summary>Replaced as a whole by the game's thread.</summary>
+    /// <summary>
+    /// The car engines that can be heard. To add or remove one, the game's
+    /// thread replaces the whole array, because the mixer may be reading it.
+    /// </summary>
     public volatile RunningEngine[] Engines = [];
 
     public volatile bool MusicMuted, EffectsMuted;
 
-    /// <summary>Set when the game is being closed: all sound fades out, and <see cref="Silence"/> is set at the end.</summary>
+    /// <summary>Whether the game is closing. All sound then fades out, and <see cref="Silence"/> is set when that is done.</summary>
     public volatile bool IsEnding;
     public readonly ManualResetEventSlim Silence = new();
     private float _fadeOut = 1;
     public volatile float MusicVolume = 1, EffectsVolume = 1, Distance;
 
-    /// <summary>One clip that is being played. The game's thread writes the targets, the mixer glides towards them.</summary>
+    /// <summary>A clip that is being played. The game's thread sets the target volume and pitch, and the mixer moves towards them smoothly.</summary>
     public sealed class Voice(SoundClip clip, SoundGroup group, bool loop, bool ducks)
     {
         private float _left = float.NaN, _right, _step, _fade = 1;
@@ -43,7 +46,7 @@ internal sealed class Mixer
         public readonly bool Loop = loop, Ducks = ducks;
         public volatile float Left, Right, Step = 1;
 
-        /// <summary>How far the level may go from one sample to the next.</summary>
+        /// <summary>The largest change of volume from one sample to the next.</summary>
         public volatile float Fastest = 1;
         public volatile bool Ended;
         public double Position;
@@ -53,7 +56,7 @@ internal sealed class Mixer
 
         public void FadeOut(float seconds) => _fadeStep = Math.Max(_fadeStep, 1 / (seconds * SoundClip.Rate));
 
-        /// <summary>Adds a block to its bus; without one it only moves on.</summary>
+        /// <summary>Adds the next samples of this clip to a bus. If the bus is empty, the clip only moves on.</summary>
         public unsafe void Mix(Span<float> bus, int frames)
         {
             if (float.IsNaN(_left)) (_left, _right, _step) = (Left, Right, Step);
@@ -66,7 +69,7 @@ internal sealed class Mixer
             var stepGlide = (Step - step) / frames;
             var fadeGlide = _fadeStep;
 
-            // Loops and music don't start from silence, which would click, so they are faded in; cars and crowds take longer for that.
+            // Loops, music and continued sounds don't begin with silence and would click, so fade them in. Cars and crowds take longer for that.
             if (!_begun) _rise = Loop || Group == SoundGroup.Music || position > 0 ? 0 : 1;
             _begun = true;
             var riseStep = (Group == SoundGroup.Bed ? 3 : 100f) / SoundClip.Rate;
@@ -108,7 +111,7 @@ internal sealed class Mixer
 
     public void Start(Voice voice) => _starting.Enqueue(voice);
 
-    /// <summary>Fills stereo frames. An empty span only lets the voices run on for a while.</summary>
+    /// <summary>Fills the output with stereo frames. If it is empty, all sounds only move on by this time.</summary>
     public void Mix(Span<float> output, int frames)
     {
         while (_starting.TryDequeue(out var voice)) Place(voice);
@@ -129,7 +132,7 @@ internal sealed class Mixer
         }
     }
 
-    /// <summary>When all places are taken, the quietest that does not loop gives way.</summary>
+    /// <summary>Adds a voice. If all places are taken, it replaces the quietest one that doesn't loop.</summary>
     private void Place(Voice voice)
     {
         var quietest = 0;
@@ -153,7 +156,7 @@ internal sealed class Mixer
         for (var i = 0; i < _voices.Length; i++)
         {
             if (_voices[i] is not { } voice) continue;
-            // A sound that is muted doesn't lower the others.
+            // A muted sound doesn't make the others quieter.
             ducks |= voice is { Ducks: true, Stopping: false } && voice.Left + voice.Right > 0;
             voice.Mix(_buses[(int)voice.Group], frames);
             if (voice.Ended) _voices[i] = null;
@@ -162,7 +165,7 @@ internal sealed class Mixer
         if (!EffectsMuted)
             foreach (var engine in Engines) engine.Mix(_buses[(int)SoundGroup.Bed], frames);
 
-        // Music and bed get quieter within 60 ms, and come back in 600.
+        // Music and background sounds become quieter within 60 ms, and recover within 600 ms.
         var seconds = frames / (float)SoundClip.Rate;
         _duck = ducks ? Math.Max(Ducked, _duck - (1 - Ducked) * seconds / 0.06f) : Math.Min(1, _duck + (1 - Ducked) * seconds / 0.6f);
         Dull(_buses[(int)SoundGroup.Bed], frames);
@@ -202,8 +205,8 @@ internal sealed class Mixer
     }
 
     /// <summary>
-    /// Takes the high sounds out of the bed with growing distance. The filter glides to a
-    /// new distance and starts from the sample that is heard now, otherwise it would click.
+    /// Muffles the background sounds with growing distance. The filter moves to a new
+    /// distance gradually, and starts from the current sample, otherwise it would click.
     /// </summary>
     private void Dull(float[] bus, int frames)
     {

@@ -13,13 +13,16 @@ public sealed class RunningEngine(EngineSound sound, int seed)
 
     public int Seed => seed;
 
-    /// <summary>A share of the red line.</summary>
+    /// <summary>
+    /// The engine speed as a share of its highest one. It may be slightly above
+    /// 1, because it also contains the change of pitch when the car comes closer.
+    /// </summary>
     public volatile float Rev;
 
-    /// <summary>1 is full throttle, 0 lifted.</summary>
+    /// <summary>The throttle, from 0 (closed) to 1 (full).</summary>
     public volatile float Load;
 
-    /// <summary>The ignition is cut fourteen times a second to hold a speed.</summary>
+    /// <summary>Whether the speed limiter is on, as in the pit lane. It cuts the ignition fourteen times a second.</summary>
     public volatile bool Limits;
 
     public volatile float Left, Right;
@@ -33,7 +36,7 @@ public sealed class RunningEngine(EngineSound sound, int seed)
         _clock += frames;
         _voice.Load = Limits ? _clock / (SoundClip.Rate / 28) % 2 : Load;
         _air.Set(Cut, 0.707f);
-        // The game sets the volume thirty times a second; gliding turns that into one smooth change.
+        // The game sets the volume thirty times a second. Moving to it gradually avoids audible steps.
         var share = Math.Min(1, frames / (0.03f * SoundClip.Rate)) / frames;
         float leftGlide = (Left - _left) * share, rightGlide = (Right - _right) * share;
         for (var i = 0; i < frames; i++)

@@ -4,7 +4,7 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>Sound: 16-bit stereo, interleaved, 48,000 frames a second.</summary>
+/// <summary>A recorded sound: 16-bit stereo, interleaved, 48,000 frames a second.</summary>
 public sealed unsafe class SoundClip
 {
     public const int Rate = 48_000;
@@ -12,7 +12,7 @@ public sealed unsafe class SoundClip
 
     private readonly MemoryMappedViewAccessor? _mapped;
 
-    /// <summary>Native memory, because the device's thread reads it: the garbage collector would move an array.</summary>
+    /// <summary>In native memory, because the sound device's thread reads it, and the garbage collector could move an array.</summary>
     internal readonly short* Samples;
 
     public SoundClip(string name, ReadOnlySpan<float> samples)
@@ -44,10 +44,10 @@ public sealed unsafe class SoundClip
     public float Seconds => Frames / (float)Rate;
 
     /// <summary>
-    /// Opens a file that <see cref="ToWav"/> wrote. Nothing is read before it is heard, so that minutes of music cost
-    /// neither time nor memory.
+    /// Opens a file written by <see cref="ToWav"/>. It is only read while it
+    /// is played, so that minutes of music need no loading time and no memory.
     /// </summary>
-    /// <exception cref="InvalidDataException">The file holds no sound, or another format.</exception>
+    /// <exception cref="InvalidDataException">The file has no sound, or is in another format.</exception>
     public static SoundClip Open(string path)
     {
         var name = Path.GetFileNameWithoutExtension(path);
@@ -70,7 +70,7 @@ public sealed unsafe class SoundClip
     private static short ToShort(float sample) => (short)Math.Clamp(sample * 32767, -32768, 32767);
 
     /// <summary>Reads a WAV file of 16-bit or float samples, one or two channels.</summary>
-    /// <exception cref="InvalidDataException">The file holds no sound, or another format.</exception>
+    /// <exception cref="InvalidDataException">The file has no sound, or is in another format.</exception>
     public static SoundClip FromWav(string name, ReadOnlySpan<byte> file)
     {
         if (file.Length < 44 || !file[..4].SequenceEqual("RIFF"u8) || !file[8..12].SequenceEqual("WAVE"u8))
@@ -124,7 +124,7 @@ public sealed unsafe class SoundClip
         return samples;
     }
 
-    /// <summary>16-bit stereo.</summary>
+    /// <summary>Converts samples into a WAV file with 16-bit stereo.</summary>
     public static byte[] ToWav(ReadOnlySpan<float> samples)
     {
         var file = new byte[44 + samples.Length * 2];

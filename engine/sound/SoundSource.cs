@@ -4,14 +4,17 @@ public enum SoundGroup
 {
     Music,
 
-    /// <summary>Ambiences and engines: what lies under everything.</summary>
+    /// <summary>Background sounds: ambience and engines.</summary>
     Bed,
 
-    /// <summary>Single sounds.</summary>
+    /// <summary>Single sounds in the foreground, such as clicks and signals.</summary>
     Front,
 }
 
-/// <summary>A source of sound. Playing it again starts it anew and fades the old voice out; calls within a tenth of a second count as one.</summary>
+/// <summary>
+/// Plays sounds, up to a fixed number at the same time: beyond that, the oldest one
+/// is faded out. Calls of <see cref="Play"/> within a tenth of a second count as one.
+/// </summary>
 public sealed class SoundSource
 {
     private readonly Mixer.Voice?[] _voices;
@@ -20,7 +23,7 @@ public sealed class SoundSource
     private float _volume = 1, _pitch = 1, _pan;
     private bool _mute;
 
-    /// <param name="voices">How many of its sounds may overlap.</param>
+    /// <param name="voices">How many sounds of this source may overlap.</param>
     public SoundSource(SoundGroup group, int voices = 1)
     {
         Group = group;
@@ -30,19 +33,22 @@ public sealed class SoundSource
     public SoundGroup Group { get; }
     public bool Loop { get; init; }
 
-    /// <summary>Music and bed become quieter while it plays.</summary>
+    /// <summary>Whether music and background sounds become quieter while this source plays.</summary>
     public bool Ducks { get; init; }
 
-    /// <summary>The same take, played again within this many seconds of its stop, goes on where it was.</summary>
+    /// <summary>For how many seconds after <see cref="Stop"/> the same recording continues where it was stopped when it is played again.</summary>
     public float ContinuesWithin { get; init; }
 
     public float Volume { get => _volume; set { _volume = value; Update(); } }
     public float Pitch { get => _pitch; set { _pitch = value; Update(); } }
 
-    /// <summary>−1 left, 1 right.</summary>
+    /// <summary>The stereo position, from −1 (left) to 1 (right).</summary>
     public float Pan { get => _pan; set { _pan = value; Update(); } }
 
-    /// <summary>Whether it plays on in silence. The volume falls within a fifth of a second: cut off at once, it would sound like a fault.</summary>
+    /// <summary>
+    /// Whether the source is muted; it keeps playing silently. It takes a fifth
+    /// of a second to fade out, because a sudden cut would sound like a fault.
+    /// </summary>
     public bool Mute
     {
         get => _mute;
@@ -66,7 +72,7 @@ public sealed class SoundSource
         }
     }
 
-    /// <param name="take">One of the variants of its sound.</param>
+    /// <param name="take">The recording to play: one of several variants of a sound.</param>
     public void Play(SoundClip take)
     {
         var now = Clock.RealTime;
@@ -85,7 +91,7 @@ public sealed class SoundSource
         World.Current.Sound.Mixer.Start(voice);
     }
 
-    /// <summary>Fades it out.</summary>
+    /// <summary>Fades out what this source is playing.</summary>
     public void Stop()
     {
         _stopped = Clock.RealTime;
@@ -94,7 +100,7 @@ public sealed class SoundSource
 
     private void Update()
     {
-        // One that fades out stays as it was: it belongs to the take before.
+        // Leave voices alone that are fading out: they belong to the previous sound.
         foreach (var voice in _voices)
             if (voice is { Ended: false, Stopping: false }) Set(voice);
     }
@@ -103,7 +109,7 @@ public sealed class SoundSource
     {
         var volume = _mute ? 0 : _volume;
 
-        // Constant power, with the middle at full level.
+        // Pan with constant power, so that the loudness stays the same. In the middle, both channels have full volume.
         var angle = (Math.Clamp(_pan, -1, 1) + 1) * MathF.PI / 4;
         voice.Left = volume * Math.Min(1, MathF.Cos(angle) * MathF.Sqrt(2));
         voice.Right = volume * Math.Min(1, MathF.Sin(angle) * MathF.Sqrt(2));
@@ -111,30 +117,30 @@ public sealed class SoundSource
     }
 }
 
-/// <summary>The two channels that a player can switch off, music and effects, and what applies to all sounds.</summary>
+/// <summary>Global sound settings: whether music and effects are muted, and what applies to all sounds.</summary>
 public static class Sound
 {
     private static Mixer Mixer => World.Current.Sound.Mixer;
 
     public static bool MusicMuted { get => Mixer.MusicMuted; set => Mixer.MusicMuted = value; }
 
-    /// <summary>Everything but music.</summary>
+    /// <summary>Whether all sounds except music are muted.</summary>
     public static bool EffectsMuted { get => Mixer.EffectsMuted; set => Mixer.EffectsMuted = value; }
 
     public static float MusicVolume { get => Mixer.MusicVolume; set => Mixer.MusicVolume = value; }
     public static float EffectsVolume { get => Mixer.EffectsVolume; set => Mixer.EffectsVolume = value; }
 
-    /// <summary>0 is near, 1 far: the bed grows duller.</summary>
+    /// <summary>How far away the camera is from the track, from 0 (near) to 1 (far). Background sounds are muffled with distance.</summary>
     public static float Distance { get => Mixer.Distance; set => Mixer.Distance = Math.Clamp(value, 0, 1); }
 
-    /// <summary>Engines that run now, in the bed.</summary>
+    /// <summary>The car engines that can be heard now. They belong to the background sounds.</summary>
     public static RunningEngine[] Engines { get => Mixer.Engines; set => Mixer.Engines = value; }
 
-    /// <summary>Keeps what would be heard from now on, for films and tests without a device.</summary>
+    /// <summary>Starts recording all sound in memory, for films and tests on machines without a sound device.</summary>
     public static void Record() => World.Current.Sound.Recording = [];
 
-    /// <summary>Writes what was kept since <see cref="Record"/> as a WAV file.</summary>
-    /// <returns>Which share of a core it took to mix that in real time.</returns>
+    /// <summary>Saves everything recorded since <see cref="Record"/> as a WAV file.</summary>
+    /// <returns>The share of one processor core that mixing took: 1 if it took as long as the recording itself.</returns>
     public static double SaveRecording(string path)
     {
         var sound = World.Current.Sound;

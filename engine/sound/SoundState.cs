@@ -4,7 +4,7 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>Connects the mixer to the sound device, or runs it by the clock where there is none.</summary>
+/// <summary>Connects the mixer to the sound device. Without a device, the clock drives the mixer.</summary>
 internal sealed unsafe partial class SoundState : IDisposable
 {
     private static readonly TimeSpan LongestFade = TimeSpan.FromSeconds(.3), LongestGoodbye = TimeSpan.FromSeconds(2);
@@ -18,7 +18,7 @@ internal sealed unsafe partial class SoundState : IDisposable
     public readonly Mixer Mixer = new();
     public List<float>? Recording;
 
-    /// <summary>Seconds of work that the recording took.</summary>
+    /// <summary>How many seconds of processor time mixing the recording has taken.</summary>
     public double MixingTime;
 
     public bool HasDevice { get; private set; }
@@ -77,7 +77,7 @@ internal sealed unsafe partial class SoundState : IDisposable
         Mixer.Silence.Wait(LongestFade);
         _heard = null;
         Raylib.UnloadAudioStream(_stream);
-        // If the sound server has gone away, closing the device never returns, and the game has to end all the same.
+        // Close the device on a thread of its own: if the sound server has crashed, this never returns, and the game has to end all the same.
         var closing = new Thread(Raylib.CloseAudioDevice) { Name = "Sound closes", IsBackground = true };
         closing.Start();
         closing.Join(LongestGoodbye);
@@ -94,7 +94,7 @@ internal sealed unsafe partial class SoundState : IDisposable
         }
         catch (Exception error) when (error is DllNotFoundException or EntryPointNotFoundException)
         {
-            // Without the library there are no messages either.
+            // If the library is missing, it can't write messages either.
         }
     }
 

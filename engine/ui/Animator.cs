@@ -3,8 +3,8 @@ using System.Numerics;
 namespace Engine;
 
 /// <summary>
-/// Plays named states on its node. Logic waits for animations, so every one ends: a finished one goes on counting past
-/// 1, and a name that nobody knows counts as finished and still raises its events.
+/// Plays named animations on its node, called states. The game waits for animations, so every one of them ends: after
+/// its end, its time goes on beyond 1. An unknown name counts as finished at once, and still raises its events.
 /// </summary>
 public sealed class Animator : Component
 {
@@ -18,18 +18,18 @@ public sealed class Animator : Component
     private float _time = 1;
     private bool _begun;
 
-    /// <summary>Plays whenever the node is switched on.</summary>
+    /// <summary>The state that is played whenever the node is switched on.</summary>
     public string? DefaultState { get; set; }
 
-    /// <summary>Switching the node off and on keeps state and time.</summary>
+    /// <summary>Whether the state is kept while the node is switched off. An animation that was still playing then counts as finished.</summary>
     public bool KeepStateWhileOff { get; set; }
 
-    /// <summary>0 stands still.</summary>
+    /// <summary>The playback speed; 0 pauses the animation.</summary>
     public float Speed { get; set; } = 1;
 
     public string State { get; private set; } = "";
 
-    /// <summary>Of the current state: 0 to 1, and on after its end.</summary>
+    /// <summary>The progress of the current state, from 0 to 1. It goes on beyond 1 after the end.</summary>
     public float Time => _time;
 
     public bool Done => _time >= 1 && _motion is not { Loops: true };
@@ -40,8 +40,8 @@ public sealed class Animator : Component
         return this;
     }
 
-    /// <summary>Does something at a moment of a state, 0 to 1.</summary>
-    /// <param name="always">Also when the state is cut short, by another one or because the node goes off.</param>
+    /// <summary>Adds an event that is raised at a certain time of a state, from 0 to 1.</summary>
+    /// <param name="always">Whether the event is also raised if the state is cut short, by another one or because the node is switched off.</param>
     public Animator At(string state, float time, Action happens, bool always = false)
     {
         _timedEvents.Add(new(state, time, happens, always));
@@ -52,7 +52,7 @@ public sealed class Animator : Component
 
     public bool HasParameter(string name) => HasState(name);
 
-    /// <param name="from">1 shows the last pose at once and raises no events.</param>
+    /// <param name="from">The time at which to start. 1 shows the final pose at once and raises no events.</param>
     public void Play(string state, float from = 0)
     {
         CutShort();
@@ -71,7 +71,7 @@ public sealed class Animator : Component
     private Motion? Find(string state) =>
         _states.TryGetValue(state, out var own) ? own : Motions.Named.GetValueOrDefault(state);
 
-    /// <summary>Stays set until the next frame uses it.</summary>
+    /// <summary>Sets a trigger. It stays set until the next frame uses it.</summary>
     public void SetTrigger(string name)
     {
         if (!_set.Contains(name)) _set.Add(name);
@@ -90,7 +90,7 @@ public sealed class Animator : Component
         else Reset();
     }
 
-    /// <summary>Takes back all that animations added.</summary>
+    /// <summary>Stops the animation and restores the node's normal look.</summary>
     public void Reset()
     {
         CutShort();
@@ -178,7 +178,7 @@ public sealed class Animator : Component
         rect.Scale = Vector2.One;
     }
 
-    /// <summary>Shows the pose between the last two logic frames.</summary>
+    /// <summary>Shows the pose between the last two logic frames, for smooth motion.</summary>
     internal void PoseBetween(float blend)
     {
         if (_motion is not { Seconds: > 0 } || Speed == 0) return;

@@ -5,8 +5,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Draws the interface below its node over the whole screen; higher
-/// orders stand in front. Switched off, it neither draws nor takes input.
+/// Draws the interface nodes below its own node, over the whole screen. Canvases with a
+/// higher sorting order are in front. A disabled canvas neither draws nor takes input.
 /// </summary>
 public sealed class Canvas : Component
 {
@@ -24,13 +24,13 @@ public sealed class Canvas : Component
         }
     }
 
-    /// <summary>A canvas below another is part of it, unless it stands in an order of its own.</summary>
+    /// <summary>Whether a canvas inside another one has a sorting order of its own. Otherwise it is drawn as a part of the outer one.</summary>
     public bool OwnOrder { get; set; }
 
-    /// <summary>Pixels per unit. Pages are laid out for 1280 by 720 units, which fit into a window of any shape.</summary>
+    /// <summary>Screen pixels per canvas unit. Pages are laid out for 1280 by 720 units, which fit into a window of any shape.</summary>
     public float Scale => Math.Min(World.Current.Width / 1280f, World.Current.Height / 720f);
 
-    /// <summary>The screen in units.</summary>
+    /// <summary>The size of the screen in canvas units.</summary>
     public Vector2 Size => new Vector2(World.Current.Width, World.Current.Height) / Scale;
 
     internal bool IsRoot => Node.Parent == null || Node.Parent.GetAbove<Canvas>() == null;
@@ -40,7 +40,7 @@ public sealed class Canvas : Component
     protected internal override void OnDeactivate() => World.Current.Canvases.Remove(this);
 }
 
-/// <summary>Opacity and input of everything below.</summary>
+/// <summary>Sets the opacity of all nodes below it, and whether they take input.</summary>
 public sealed class CanvasGroup : Component
 {
     private float _alpha = 1;
@@ -56,7 +56,7 @@ public sealed class CanvasGroup : Component
         }
     }
 
-    /// <summary>Controls below react.</summary>
+    /// <summary>Whether the controls below react to input.</summary>
     public bool Interactable
     {
         get;
@@ -68,19 +68,19 @@ public sealed class CanvasGroup : Component
         }
     } = true;
 
-    /// <summary>Things below catch touches. When off, touches go through them to what stands behind.</summary>
+    /// <summary>Whether the nodes below catch touches. If not, touches reach what is behind them.</summary>
     public bool CatchesTouches { get; set; } = true;
 
-    /// <summary>Takes no notice of the groups above.</summary>
+    /// <summary>Whether this group ignores the canvas groups above it.</summary>
     public bool IgnoresParents { get; set; }
 }
 
-/// <summary>Cuts everything below to its rectangle, for the eye and for the pointer.</summary>
+/// <summary>Clips all nodes below it to its rectangle: outside, they are neither drawn nor clickable.</summary>
 public sealed class Clip : Component
 {
     public float Radius { get; set; }
 
-    /// <summary>How far things may stand out before they are cut.</summary>
+    /// <summary>How far nodes may extend beyond each edge of the rectangle before they are clipped.</summary>
     public SKRect Reach { get; set; }
 
     internal SKRect Area(Vector2 size) => new(-Reach.Left, -Reach.Top, size.X + Reach.Right, size.Y + Reach.Bottom);
@@ -96,10 +96,10 @@ internal sealed class CanvasTable
 
     public readonly List<OpaqueGraphic> Covers = [];
 
-    /// <summary>Grows with every change of place or shape, so that what is computed from them can be kept.</summary>
+    /// <summary>Counts the changes of positions and sizes, so that values computed from them can be cached.</summary>
     public long Version { get; private set; }
 
-    /// <summary>Grows with every change that can be seen.</summary>
+    /// <summary>Counts all visible changes of the interface.</summary>
     public long Picture { get; private set; }
 
     public bool Unsorted;
@@ -157,7 +157,7 @@ internal sealed class CanvasTable
 
     public void Layout()
     {
-        // Placing children can change what stands below them once more; a few rounds always settle it.
+        // Placing children can change the layout of nodes below them; a few rounds are always enough.
         for (var round = 0; round < 4 && _laidOut != Version; round++)
         {
             _laidOut = Version;
@@ -195,7 +195,7 @@ internal sealed class CanvasTable
 
     // ---- Drawing ----
 
-    /// <summary>The canvases that draw something of their own, from back to front.</summary>
+    /// <summary>The canvases that are drawn on their own and not as part of another one, from back to front.</summary>
     public List<Canvas> Shown
     {
         get
@@ -209,7 +209,7 @@ internal sealed class CanvasTable
 
     private readonly List<Canvas> _shown = [];
 
-    /// <param name="part">In pixels; only what reaches into it is drawn. Needs places that <see cref="Damage"/> has noted.</param>
+    /// <param name="part">The part of the screen to draw, in pixels; null for all of it. For a part, <see cref="Damage"/> must have noted the area of each node before.</param>
     public void Draw(World world, SKCanvas target, SKRect? part = null)
     {
         _part = part;
@@ -272,7 +272,7 @@ internal sealed class CanvasTable
             if (alpha < 0.998f)
             {
                 using var paint = new SKPaint { Color = SKColors.White.WithAlpha((byte)(alpha * 255 + 0.5f)) };
-                // Each layer is a picture of its own on the graphics card: no larger than it has to be.
+                // Each layer needs a texture of its own on the graphics card, so keep it as small as possible.
                 if (_part != null) target.SaveLayer(target.TotalMatrix.Invert().MapRect(node.Covers), paint);
                 else if (leaf) target.SaveLayer(reach, paint);
                 else target.SaveLayer(paint);
@@ -287,7 +287,7 @@ internal sealed class CanvasTable
     {
         var area = new SKRect(0, 0, size.X, size.Y);
 
-        // What a graphic does to the canvas without saving it holds for the children too: labels sink with their button.
+        // If a graphic transforms the canvas without restoring it, that also applies to its children: labels move down with their pressed button.
         if (node.FirstGraphic != null)
         {
             var components = node.ComponentList;

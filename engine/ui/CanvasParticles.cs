@@ -4,8 +4,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Flies icons from its node, or an offset from it, to a target. Rewards wait for them, so their arrival is reported in
-/// any case: once per activation, at the latest when the node is switched off. It switches itself off at its end.
+/// Lets icons fly from its node to a target, when the player gets a reward. Rewards wait for the first icon to arrive, so that is
+/// always reported: once per activation, at the latest when the node is switched off. The node switches itself off at the end.
 /// </summary>
 public sealed class CanvasParticles : Graphic
 {
@@ -25,7 +25,7 @@ public sealed class CanvasParticles : Graphic
     public Sprite? Sprite { get; set; }
     public Node? Target { get; set; }
 
-    /// <summary>Where they start, from the node's pivot, in canvas units, y up.</summary>
+    /// <summary>Where the icons start, relative to the node's pivot, in canvas units, y up.</summary>
     public Vector2 Offset { get; set; }
     public int Tag { get; set; }
     public int Count { get; set; } = 14;
@@ -33,7 +33,7 @@ public sealed class CanvasParticles : Graphic
     public float Seconds { get; set; } = 0.8f;
     public bool ReportsArrival { get; set; } = true;
 
-    /// <summary>The first icon of a flight has arrived; receives the flight's tag.</summary>
+    /// <summary>Raised when the first icon of a flight has arrived. Receives the flight's <see cref="Tag"/>.</summary>
     public static Signal<int> FirstArrival => World.Current.Canvases.Arrivals;
 
     /// <summary>Starts a flight. The number of icons doesn't depend on the amount that they stand for.</summary>
@@ -73,7 +73,7 @@ public sealed class CanvasParticles : Graphic
         if (ReportsArrival) FirstArrival.Raise(Tag);
     }
 
-    /// <summary>They fly over the whole screen.</summary>
+    /// <summary>Large enough for icons to fly across the whole screen.</summary>
     protected internal override float Spread => 4000;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -87,7 +87,7 @@ public sealed class CanvasParticles : Graphic
             var t = (_age - particle.Delay) / particle.Seconds;
             if (t is < 0 or >= 1) continue;
 
-            // Out in all directions first, then drawn in by the target.
+            // The icons first fly out in all directions, then towards the target.
             var progress = Ease.InQuad(t);
             var at = Vector2.Lerp(from, to, progress) + particle.Bend * MathF.Sin(t * MathF.PI) * (1 - progress);
             var size = particle.Size * Math.Min(1, t * 6) * (1 - 0.3f * progress);

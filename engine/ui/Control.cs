@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// How far a control is hovered, pressed and so on: each value eases between
-/// 0 and 1 over four frames. Controls are drawn from these values alone.
+/// How a control looks while it is hovered, pressed and so on. Each value moves smoothly
+/// between 0 and 1 within four frames; controls are drawn from these values alone.
 /// </summary>
 public sealed class ControlVisualState
 {
@@ -24,26 +24,26 @@ public sealed class ControlVisualState
     public float Hover => Ease(_hover);
     public float Press => Ease(_press);
 
-    /// <summary>Toggles: switched on.</summary>
+    /// <summary>Whether a toggle is switched on, from 0 to 1.</summary>
     public float On => Ease(_on);
     public float Focus => Ease(_focus);
     public float Disabled => Ease(_disabled);
 
-    /// <summary>For pictures of every state: shows one without a pointer.</summary>
+    /// <summary>Shows a state without any input, for pictures of all states.</summary>
     public void Force(bool hover = false, bool press = false, bool focus = false)
     {
         (Hovered, Pressed, Focused) = (hover, press, focus);
         Finish();
     }
 
-    /// <summary>Whatever is set before the first picture is there at once, not faded in.</summary>
+    /// <summary>Marks the control as new, so that states set in this frame are shown at once, without a transition.</summary>
     internal void Appear()
     {
         _cameIn = Clock.Frame;
         Finish();
     }
 
-    /// <summary>Jumps to where it is heading.</summary>
+    /// <summary>Ends all transitions at once.</summary>
     public void Finish()
     {
         Advance(1);
@@ -82,7 +82,7 @@ public sealed class ControlVisualState
     private static float Ease(float t) => 1 - (1 - t) * (1 - t);
 }
 
-/// <summary>Something that a person can operate.</summary>
+/// <summary>Something in the interface that the player can operate, such as a button or a toggle.</summary>
 public abstract class Control : PointerTarget
 {
     private bool _interactable = true;
@@ -104,7 +104,7 @@ public abstract class Control : PointerTarget
         }
     }
 
-    /// <summary>It is active and neither it nor a group above it refuses input.</summary>
+    /// <summary>Whether the control reacts to input: it is active, and neither it nor a canvas group above it is disabled.</summary>
     public bool AcceptsInput
     {
         get
@@ -122,7 +122,7 @@ public abstract class Control : PointerTarget
 
     protected virtual void OnInteractableChanged() { }
 
-    /// <summary>Has the control and all that stands on it drawn anew.</summary>
+    /// <summary>Redraws the control and everything on it.</summary>
     internal void Repaint()
     {
         if (Node != null) CanvasTable.RepaintBelow(Node);
@@ -154,10 +154,10 @@ public abstract class Control : PointerTarget
         Press();
     }
 
-    /// <summary>What a click, or the enter key on the focused control, does.</summary>
+    /// <summary>Called when the control is clicked, or when Enter or Space is pressed while it has the focus.</summary>
     protected virtual void Press() { }
 
-    /// <summary>Operates it as a person would; nothing happens when it does not react.</summary>
+    /// <summary>Operates the control as if the player had clicked it. Returns false if it doesn't accept input.</summary>
     public bool Click()
     {
         if (!AcceptsInput) return false;
@@ -178,7 +178,7 @@ public sealed class Button : Control
     protected override void Press() => Clicked.Raise();
 }
 
-/// <summary>Setting <see cref="On"/> raises <see cref="Changed"/> when the value changes, in code too.</summary>
+/// <summary>A switch that is on or off. Setting <see cref="On"/> raises <see cref="Changed"/> if the value changes, also when code sets it.</summary>
 public sealed class Toggle : Control
 {
     private bool _on;
@@ -186,7 +186,7 @@ public sealed class Toggle : Control
 
     public Signal<bool> Changed { get; } = new();
 
-    /// <summary>A press that leaves it on, because one of its group has to be.</summary>
+    /// <summary>Raised when the toggle is clicked but stays on, because one toggle of its group has to be on.</summary>
     public Signal PressedAgain { get; } = new();
 
     public bool On
@@ -209,19 +209,19 @@ public sealed class Toggle : Control
         }
     }
 
-    /// <summary>Changes it without telling the listeners.</summary>
+    /// <summary>Switches the toggle without raising <see cref="Changed"/>.</summary>
     public void SetQuietly(bool on) => Set(on, raise: false);
 
     private void Set(bool on, bool raise)
     {
         if (_on == on) return;
 
-        // A group that must have one on keeps the last one.
+        // If one toggle of the group has to be on, the last one can't be switched off.
         if (!on && _group is { AllowOff: false } && !_group.AnyOther(this)) return;
         _on = on;
         VisualState.Set(on: on);
 
-        // Those that go off report before this one.
+        // The toggles that are switched off raise their events before this one.
         if (on) _group?.SwitchOthersOff(this, raise);
         if (raise) Changed.Raise(on);
     }
@@ -242,14 +242,14 @@ public sealed class Toggle : Control
     }
 }
 
-/// <summary>At most one of its toggles is on.</summary>
+/// <summary>A group of toggles of which only one can be on.</summary>
 public sealed class ToggleGroup : Component
 {
     internal readonly List<Toggle> Members = [];
 
     public IReadOnlyList<Toggle> Toggles => Members;
 
-    /// <summary>A click on the toggle that is on may leave all of them off.</summary>
+    /// <summary>Whether all toggles may be off. Otherwise a click can't switch off the one that is on.</summary>
     public bool AllowOff { get; set; }
 
     public Toggle? Current

@@ -4,12 +4,12 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Finds the parts of the interface that look different from the last picture, so that a ticking clock does not cost a
-/// whole screen. It compares where and how each graphic would be drawn now with what was noted then.
+/// Finds the parts of the interface that have changed since the last picture, so that a ticking clock doesn't
+/// redraw the whole screen. It compares where and how each graphic would be drawn now with the last time.
 /// </summary>
 internal sealed class Damage
 {
-    /// <summary>What the last picture showed of a graphic.</summary>
+    /// <summary>Where and how a graphic was drawn in the last picture.</summary>
     internal struct Note
     {
         public SKRect Place;
@@ -30,12 +30,12 @@ internal sealed class Damage
     private int _latest;
     private bool _moving;
 
-    /// <summary>Draws all of it the next time.</summary>
+    /// <summary>Makes the next picture redraw everything.</summary>
     public void Reset() => _picture = -1;
 
     public bool HasPicture => _picture >= 0;
 
-    /// <summary>The parts that have to be drawn anew, in pixels, rounded outwards; empty if the last picture still holds.</summary>
+    /// <summary>The parts of the screen that have to be redrawn, in pixels, rounded outwards; empty if nothing has changed.</summary>
     public List<SKRect> Find(World world)
     {
         _parts.Clear();
@@ -84,7 +84,7 @@ internal sealed class Damage
         return Content(node, new(bounds.Width, bounds.Height), matrix * above, alpha * own, clip);
     }
 
-    /// <returns>What the node and all below it cover.</returns>
+    /// <returns>The area that the node and all below it cover, in pixels.</returns>
     private SKRect Content(Node node, Vector2 size, in Matrix3x2 matrix, float alpha, in SKRect clip)
     {
         var covered = default(SKRect);
@@ -143,7 +143,7 @@ internal sealed class Damage
     private static SKRect Union(in SKRect a, in SKRect b) => a.Width <= 0 ? b : b.Width <= 0 ? a
         : new(Math.Min(a.Left, b.Left), Math.Min(a.Top, b.Top), Math.Max(a.Right, b.Right), Math.Max(a.Bottom, b.Bottom));
 
-    /// <summary>Adds a part to be drawn anew. Parts that overlap or lie close together are joined, so that only a few remain.</summary>
+    /// <summary>Adds a part to be redrawn. Parts that overlap or are close together are joined, so that only a few remain.</summary>
     private void Add(SKRect part)
     {
         part = Intersect(part, _screen);

@@ -9,10 +9,10 @@ public sealed class Dropdown : Control
     public List<string> Options { get; } = [];
     public Signal<int> Changed { get; } = new();
 
-    /// <summary>Shows the chosen text.</summary>
+    /// <summary>The label that shows the chosen text.</summary>
     public Label? Label { get; set { field = value; Show(); } }
 
-    /// <summary>Gives a row of the open list its look; receives its button and label.</summary>
+    /// <summary>Styles each row of the open list. Receives its button and label.</summary>
     public Action<Button, Label>? DressRow { get; set; }
 
     public float RowHeight { get; set; } = 40;

@@ -3,28 +3,31 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>How a text looks. Width 75 is condensed; lean 0.25 moves 1 across for 4 up.</summary>
-/// <param name="Lift">How far its letters stand above the middle of their line.</param>
-/// <param name="Between">What two lines of one text leave free between them.</param>
+/// <summary>
+/// The style of a text. Width 100 is normal, 75 condensed. <c>Lean</c>
+/// is the slant: with 0.25, letters lean 1 to the side for 4 in height.
+/// </summary>
+/// <param name="Lift">How far the letters are raised above the middle of their line.</param>
+/// <param name="Between">The space between two lines.</param>
 public sealed record TextStyle(float Size, float LineHeight, int Weight = 400, int Width = 100, float Lean = 0, float Lift = 0, float Between = 0)
 {
-    /// <summary>From one line to the next.</summary>
+    /// <summary>The distance from one line to the next.</summary>
     public float Step => LineHeight + Between;
 }
 
-/// <summary>All styles of the one typeface.</summary>
+/// <summary>Loads the game's typeface in all its weights and widths, and measures text.</summary>
 public static class Fonts
 {
     private static readonly ConcurrentDictionary<(int Weight, int Width), SKTypeface> Cuts = new();
 
-    // A full path: Skia finds no file by a relative one.
+    // A full path, because Skia doesn't find files by relative ones.
     internal static readonly string File = Path.Combine(AppContext.BaseDirectory, "fonts", "Roboto.ttf");
 
     private static readonly Lazy<SKTypeface> Roboto = new(() =>
         SKTypeface.FromFile(File)
         ?? throw new FileNotFoundException("The typeface is missing beside the program: fonts/Roboto.ttf."));
 
-    /// <summary>Whether the typeface has this letter; others are drawn as boxes.</summary>
+    /// <summary>Whether the typeface has this character. Missing ones would be drawn as boxes.</summary>
     public static bool Has(char letter)
     {
         using var font = new SKFont(Roboto.Value);
@@ -50,14 +53,14 @@ public static class Fonts
             SkewX = -style.Lean,
         };
 
-    /// <summary>The width of one plain line.</summary>
+    /// <summary>The width of a single line of text without tags.</summary>
     public static float Measure(string text, TextStyle style)
     {
         using var font = Font(style);
         return font.MeasureText(text) + Kerning.Of(style.Weight, style.Width).Of(text, style.Size);
     }
 
-    /// <summary>One plain line ready for <c>canvas.DrawText(blob, x, baseline, paint)</c>; null for an empty text.</summary>
+    /// <summary>Prepares a single line of text without tags for <c>canvas.DrawText(blob, x, baseline, paint)</c>; null for an empty text.</summary>
     public static SKTextBlob? Set(string text, TextStyle style)
     {
         using var font = Font(style);

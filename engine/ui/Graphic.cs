@@ -3,8 +3,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Draws into its node's rectangle: override <see cref="Draw"/> or set a <see cref="Painter"/>. Call
-/// <see cref="Repaint"/> when something changed that the picture depends on.
+/// Draws something in its node's rectangle: override <see cref="Draw"/> or set a
+/// <see cref="Painter"/>. Call <see cref="Repaint"/> when anything has changed that affects its look.
 /// </summary>
 public class Graphic : Component
 {
@@ -21,10 +21,10 @@ public class Graphic : Component
         }
     }
 
-    /// <summary>Touches stop here instead of reaching what stands behind.</summary>
+    /// <summary>Whether the graphic catches touches. If not, they reach what is behind it.</summary>
     public bool CatchesTouches { get; set; } = true;
 
-    /// <summary>Receives the canvas and the rectangle, from (0, 0), y down.</summary>
+    /// <summary>A function that draws the graphic. Receives the canvas and the rectangle, which begins at (0, 0), y down.</summary>
     public Action<SKCanvas, SKRect>? Painter
     {
         get;
@@ -37,11 +37,11 @@ public class Graphic : Component
 
     protected virtual void Draw(SKCanvas canvas, SKRect rect) => Painter?.Invoke(canvas, rect);
 
-    /// <summary>Called before the graphic is drawn, so that other cores can begin with whatever takes long.</summary>
+    /// <summary>Called before the graphic is drawn, so that slow work can be started on other cores.</summary>
     /// <param name="scale">Pixels per unit.</param>
     protected virtual void Prepare(SKSize size, float scale) { }
 
-    /// <summary>How far it may draw beyond its rectangle, in units: shadows, glows.</summary>
+    /// <summary>How far the graphic may draw beyond its rectangle, for shadows and glows, in canvas units.</summary>
     protected internal virtual float Spread => 110;
 
     internal int Version;
@@ -86,14 +86,14 @@ public class Graphic : Component
     }
 }
 
-/// <summary>A picture by name: drawn by code, loaded from a file, or rendered.</summary>
+/// <summary>A named picture: drawn by code, loaded from a file, or rendered by a camera.</summary>
 public abstract class Sprite
 {
     public string Name { get; init; } = "";
     public abstract float Width { get; }
     public abstract float Height { get; }
 
-    /// <param name="tint">White leaves the picture as it is.</param>
+    /// <param name="tint">The colour that is multiplied with the picture; white leaves it unchanged.</param>
     public abstract void Draw(SKCanvas canvas, SKRect rect, SKColor tint);
 
     private protected static SKPaint Tinted(SKColor tint)
@@ -105,7 +105,7 @@ public abstract class Sprite
     }
 }
 
-/// <summary>Drawn anew at every size, so it is always sharp.</summary>
+/// <summary>A sprite that is drawn by code, so that it is sharp at every size.</summary>
 public sealed class DrawnSprite(float width, float height, Action<SKCanvas, SKRect, SKColor> draw) : Sprite
 {
     public override float Width => width;
@@ -121,7 +121,7 @@ public sealed class PictureSprite(SKImage image) : Sprite
     public override float Width => image.Width;
     public override float Height => image.Height;
 
-    /// <summary>Widths of the edges that keep their size when the picture is stretched.</summary>
+    /// <summary>The widths of the borders that aren't stretched with the rest of the picture.</summary>
     public SKRectI Border { get; init; }
 
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
@@ -138,7 +138,7 @@ public sealed class PictureSprite(SKImage image) : Sprite
 
 public enum Fill { None, LeftToRight, RightToLeft, BottomToTop, TopToBottom, Clockwise }
 
-/// <summary>Shows a sprite, tinted, whole or in part. Without a sprite it is a plain area of its colour.</summary>
+/// <summary>Shows a sprite, tinted, in full or in part. Without a sprite, it fills its rectangle with its colour.</summary>
 public class Image : Graphic, IMeasured
 {
     private Sprite? _sprite;
@@ -158,7 +158,7 @@ public class Image : Graphic, IMeasured
 
     public Fill Fill { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>The part that is shown, 0 to 1.</summary>
+    /// <summary>The share of the image that is shown, from 0 to 1, for progress bars.</summary>
     public float FillAmount
     {
         get => _amount;
@@ -171,7 +171,7 @@ public class Image : Graphic, IMeasured
         }
     }
 
-    /// <summary>Keeps the sprite's proportions inside the rectangle.</summary>
+    /// <summary>Whether the sprite keeps its proportions when it is fitted into the rectangle.</summary>
     public bool KeepAspect { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>Repaints the images that show a sprite, after a camera has drawn a new picture into it.</summary>

@@ -5,8 +5,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// How much closer two letters stand in each style of the typeface: "To" and "AV" look torn apart without it. Skia only
-/// knows the width of single letters.
+/// The kerning of the typeface: how much closer certain pairs of letters have
+/// to be, such as "To" and "AV". Skia only knows the widths of single letters.
 /// </summary>
 internal sealed class Kerning
 {
@@ -55,7 +55,7 @@ internal sealed class Kerning
         return width;
     }
 
-    /// <summary>The space to add in a whole text at this font size.</summary>
+    /// <summary>The sum of the kerning in a text at this font size; nearly always 0 or less.</summary>
     public float Of(ReadOnlySpan<char> text, float size)
     {
         var sum = 0f;
@@ -63,13 +63,13 @@ internal sealed class Kerning
         return sum * size;
     }
 
-    /// <summary>The text ready to draw, its letters in their places.</summary>
+    /// <summary>Prepares a text for drawing, with kerning between its letters; null for an empty text.</summary>
     public SKTextBlob? Set(string text, SKFont font)
     {
         if (text.Length == 0) return null;
         var glyphs = font.GetGlyphs(text);
 
-        // A letter of two characters has no pairs here; such texts are set plainly.
+        // Characters that need two code units have no kerning here, so texts with them are drawn without it.
         if (glyphs.Length != text.Length || Of(text, 1) == 0) return SKTextBlob.Create(text, font);
         var widths = font.GetGlyphWidths(glyphs);
         using var builder = new SKTextBlobBuilder();

@@ -7,8 +7,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Text in a box. Reads the tags b, color, size, link and sprite unless it is <see cref="Plain"/>. What is too long
-/// first narrows to 85 %, then ends in "…". Setting the text it already has costs nothing.
+/// Shows text in a box. Understands the tags b, color, size, link and sprite, unless it is <see cref="Plain"/>. Text that
+/// is too long is first condensed to 85 % of its width, then cut off with "…". Setting the same text again costs nothing.
 /// </summary>
 public partial class Label : Graphic, IMeasured
 {
@@ -33,7 +33,7 @@ public partial class Label : Graphic, IMeasured
         }
     }
 
-    /// <summary>Makes a new text only when it differs.</summary>
+    /// <summary>Sets the text from a string builder. Allocates a string only if the text has changed.</summary>
     public void SetText(StringBuilder text)
     {
         if (!text.Equals(_text.AsSpan())) Text = text.ToString();
@@ -56,35 +56,35 @@ public partial class Label : Graphic, IMeasured
     }
 
     /// <summary>
-    /// Tags are shown as they stand, line breaks are left out: for names, and for everything that players typed. Where a
-    /// name has no room, its first words become initials before it is cut.
+    /// Whether tags are shown as plain text and line breaks are removed. Use it for names and everything else that
+    /// players typed. A name that is too long has its first words shortened to initials before it is cut off.
     /// </summary>
     public bool Plain { get; set { if (field != value) { field = value; Changed(); } } }
 
     /// <summary>
-    /// Whether a plain text keeps its words where it has no room, and doesn't
-    /// become initials: for sentences, and for what a player is typing.
+    /// Whether a plain text that is too long is cut off without being shortened
+    /// to initials. For sentences, and for text that a player is typing.
     /// </summary>
     public bool KeepsWords { get; set; }
 
     public bool Wrap { get; set { if (field != value) { field = value; Changed(); } } }
 
-    /// <summary>0 takes as many as the box has room for.</summary>
+    /// <summary>The maximum number of lines; 0 allows as many as fit into the box.</summary>
     public int MaxLines { get; set { if (field != value) { field = value; Changed(); } } }
 
-    /// <summary>Inline sprites take the colour of the text.</summary>
+    /// <summary>Whether inline sprites are drawn in the colour of the text.</summary>
     public bool TintSprites { get; set { if (field != value) { field = value; Repaint(); } } }
 
     public Align Horizontal { get; set { if (field != value) { field = value; Repaint(); } } }
     public Align Vertical { get; set { if (field != value) { field = value; Repaint(); } } } = Align.Centre;
 
-    /// <summary>Part of the text did not fit and is cut off.</summary>
+    /// <summary>Whether the text was cut off because it doesn't fit into the box.</summary>
     public bool Truncated => Block(Node.Rect.Size).Truncated;
 
-    /// <summary>A word is wider than the box and goes on in the next line.</summary>
+    /// <summary>Whether a word had to be split between two lines because it is wider than the box.</summary>
     public bool BreaksWords => Block(Node.Rect.Size).BreaksWords;
 
-    /// <summary>The text as it is read, without tags.</summary>
+    /// <summary>The text without its tags.</summary>
     public string VisibleText => Plain ? _text : TextBlock.Strip(_text);
 
     public float PreferredWidth
@@ -144,12 +144,12 @@ public partial class Label : Graphic, IMeasured
         return _block = new TextBlock(name, _style, true, size.X + 0.5f, lines, false);
     }
 
-    /// <summary>The width that the text takes if it has this much room.</summary>
+    /// <summary>The width of the text when it is laid out in at most this width.</summary>
     public float WidthIn(float maxWidth) => Math.Min(maxWidth, MathF.Ceiling(Block(new(maxWidth, Node.Rect.Height)).Width));
 
     /// <summary>
-    /// Shortens a name to initials: "Second Breakfast" becomes "S. Breakfast", and the short words of "Ana de la Torre"
-    /// stay. Null if that is no shorter, or if nobody would know the name by what is left, as with "Granite GP".
+    /// Shortens a name to initials: "Second Breakfast" becomes "S. Breakfast", and the short words in "Ana de la
+    /// Torre" stay. Null if that doesn't make the name shorter, or would make it unrecognisable, as with "Granite GP".
     /// </summary>
     private static string? Initials(string name)
     {
@@ -223,8 +223,8 @@ public partial class Label : Graphic, IMeasured
         private static string OneLine(string text) => text.AsSpan().ContainsAny('\n', '\r') ? text.ReplaceLineEndings(" ") : text;
 
         /// <summary>
-        /// Finds the hyphen that .NET writes before negative numbers. Readers see a minus
-        /// sign in its place, as wide as the plus; a lone hyphen and those in dates stay.
+        /// Matches the hyphen that .NET writes before negative numbers, so that it can be replaced by a
+        /// minus sign, which is as wide as the plus sign. Hyphens that stand alone or in dates don't match.
         /// </summary>
         [GeneratedRegex(@"(?<![\w\-.])-(?=[\d\p{Sc}])")]
         private static partial Regex HyphenOfNumber();
@@ -300,7 +300,7 @@ public partial class Label : Graphic, IMeasured
             return end < 0 ? value : value[..end];
         }
 
-        // Tags carry the opacity last, Skia reads it first.
+        // Colour tags end with the opacity, but Skia expects it first.
         private static string Html(ReadOnlySpan<char> value) =>
             value.Length == 9 ? $"#{value[7..]}{value[1..7]}" : value.ToString();
 
@@ -403,7 +403,9 @@ public partial class Label : Graphic, IMeasured
 
         private readonly Dictionary<int, (string Text, Run Run)> _texts = [];
 
-        /// <summary>How many characters fit, up to a space; a word wider than a whole line is set narrower, or broken.</summary>
+        /// <summary>
+        /// How many characters fit into a line, up to the last space. A word that is wider than a whole line is condensed or split.
+        /// </summary>
         private static int Fitting(ReadOnlySpan<char> text, SKFont font, Kerning kerning, float width, bool atStart)
         {
             if (font.MeasureText(text) + kerning.Of(text, font.Size) <= width) return text.Length;
@@ -420,7 +422,7 @@ public partial class Label : Graphic, IMeasured
             return Math.Clamp(font.BreakText(text, width), 1, text.Length);
         }
 
-        /// <summary>"0.2 s" stays on one line.</summary>
+        /// <summary>Whether a space stands between a number and its unit, as in "0.2 s", where no line may break.</summary>
         private static bool IsBeforeUnit(ReadOnlySpan<char> text, int space) => char.IsAsciiDigit(text[space - 1])
             && space + 1 < text.Length && (char.IsLetter(text[space + 1]) || text[space + 1] == '%') && (space + 2 == text.Length || !char.IsLetterOrDigit(text[space + 2]));
 
@@ -434,7 +436,7 @@ public partial class Label : Graphic, IMeasured
             _lineWidths.RemoveRange(from, _lineWidths.Count - from);
         }
 
-        /// <summary>Takes characters off the end of a line until "…" has room.</summary>
+        /// <summary>Removes characters from the end of a line until "…" fits.</summary>
         private void Ellipsis(int line, float width, bool always)
         {
             Truncated = true;
@@ -485,7 +487,7 @@ public partial class Label : Graphic, IMeasured
             {
                 var x = Start(align, width, _lineWidths[piece.Line]) / _squeeze + piece.X;
 
-                // Capitals of this typeface are 0.711 high: their middle stands in the middle of the line.
+                // Capital letters of this typeface are 0.711 of the font size high. This centres them in the line.
                 var baseline = top + piece.Line * _style.Step + _style.LineHeight / 2 + _style.Size * 0.3555f - _style.Lift;
                 var tint = piece.Color is { } own ? own.WithAlpha((byte)(own.Alpha * color.Alpha / 255)) : color;
                 if (piece.Sprite is { } sprite)

@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Engine;
 
-/// <summary>What a node asks of the group above it. Negative sizes mean "as large as the content".</summary>
+/// <summary>The size that a node asks its layout group for. Negative sizes mean "as large as the content".</summary>
 public sealed class LayoutElement : Component
 {
     private float _width = -1, _height = -1, _minWidth, _minHeight, _flexibleWidth, _flexibleHeight;
@@ -13,11 +13,11 @@ public sealed class LayoutElement : Component
     public float MinWidth { get => _minWidth; set => Set(ref _minWidth, value); }
     public float MinHeight { get => _minHeight; set => Set(ref _minHeight, value); }
 
-    /// <summary>Its part of the space that is left over (or missing), against the parts of the others.</summary>
+    /// <summary>The node's share of the space that is left over (or missing) in the group, relative to the shares of the other children.</summary>
     public float FlexibleWidth { get => _flexibleWidth; set => Set(ref _flexibleWidth, value); }
     public float FlexibleHeight { get => _flexibleHeight; set => Set(ref _flexibleHeight, value); }
 
-    /// <summary>Whether the group leaves it out, so that it stands where its own anchors say.</summary>
+    /// <summary>Whether the layout group ignores this node, so that its own anchors place it.</summary>
     public bool IgnoreLayout { get => _ignore; set => Set(ref _ignore, value); }
 
     private void Set<T>(ref T field, T value) where T : IEquatable<T>
@@ -30,7 +30,7 @@ public sealed class LayoutElement : Component
     }
 }
 
-/// <summary>Something that knows how large it wants to be: a label, for instance.</summary>
+/// <summary>A component with a preferred size, such as a label.</summary>
 public interface IMeasured
 {
     float PreferredWidth { get; }
@@ -39,7 +39,7 @@ public interface IMeasured
 
 public enum Align { Start, Centre, End }
 
-/// <summary>Places the children of its node. Inactive ones and those that ignore the layout take no space.</summary>
+/// <summary>Places the children of its node. Inactive children and those that ignore the layout take no space.</summary>
 public abstract class LayoutGroup : Component
 {
     private Vector2 _lastSize = new(float.NaN);
@@ -52,15 +52,15 @@ public abstract class LayoutGroup : Component
     public float PaddingRight { get; set => Set(ref field, value); }
     public float PaddingBottom { get; set => Set(ref field, value); }
 
-    /// <summary>All four paddings.</summary>
+    /// <summary>Sets the padding on all four sides.</summary>
     public float Padding { set => PaddingLeft = PaddingTop = PaddingRight = PaddingBottom = value; }
 
     public float Spacing { get; set => Set(ref field, value); }
 
-    /// <summary>Where the row stands when there is space left.</summary>
+    /// <summary>How the children are aligned along the group if there is space left.</summary>
     public Align Along { get; set => Set(ref field, value); }
 
-    /// <summary>The group's own node grows with its content.</summary>
+    /// <summary>Whether the group is as wide as its content.</summary>
     public bool FitWidth { get; set => Set(ref field, value); }
     public bool FitHeight { get; set => Set(ref field, value); }
 
@@ -136,7 +136,7 @@ public abstract class LayoutGroup : Component
     private protected abstract float MeasureHeight(float width);
     private protected abstract void Arrange(Vector2 size);
 
-    // An explicit wish comes first, then a size that was set, then what the content needs.
+    // The size requested by a layout element comes first, then a size that was set, then that of the content.
     internal static float WidthOf(Node node)
     {
         if (node.Element is { Enabled: true } element)
@@ -174,12 +174,15 @@ public abstract class LayoutGroup : Component
     }
 }
 
-/// <summary>Children side by side or one above the other.</summary>
+/// <summary>Places its children side by side, or one above the other.</summary>
 public abstract class LineGroup : LayoutGroup
 {
     private protected float[] Sizes = new float[8];
 
-    /// <summary>Children are as thick as the group; otherwise each keeps its own size and stands at <see cref="Across"/>.</summary>
+    /// <summary>
+    /// Whether children fill the group's height in a row, or its width in a column.
+    /// Otherwise each keeps its own size and is aligned by <see cref="Across"/>.
+    /// </summary>
     public bool Stretch { get; set => Set(ref field, value); } = true;
 
     public Align Across { get; set => Set(ref field, value); }
@@ -317,19 +320,19 @@ public sealed class VerticalGroup : LineGroup
     }
 }
 
-/// <summary>Cells of one size, row by row.</summary>
+/// <summary>Places its children in a grid of cells with the same size, row by row.</summary>
 public sealed class GridGroup : LayoutGroup
 {
     public float CellWidth { get; set => Set(ref field, value); } = 100;
     public float CellHeight { get; set => Set(ref field, value); } = 100;
 
-    /// <summary>0 puts as many into a row as fit.</summary>
+    /// <summary>The number of columns; 0 for as many as fit.</summary>
     public int Columns { get; set => Set(ref field, value); }
 
-    /// <summary>Distance between rows; the spacing when not set.</summary>
+    /// <summary>The distance between rows. If it isn't set, <see cref="Spacing"/> is used.</summary>
     public float RowSpacing { get; set => Set(ref field, value); } = float.NaN;
 
-    /// <summary>Cells widen until the row is full.</summary>
+    /// <summary>Whether cells are widened to fill the row.</summary>
     public bool StretchCells { get; set => Set(ref field, value); }
 
     private float BetweenRows => float.IsNaN(RowSpacing) ? Spacing : RowSpacing;

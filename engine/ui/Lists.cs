@@ -2,13 +2,13 @@ using System.Numerics;
 
 namespace Engine;
 
-/// <summary>How a row, card or label is built. "Copying" one runs its builder again.</summary>
+/// <summary>Builds rows, cards or labels of one kind. Each copy is made by running the same function again.</summary>
 public sealed class Template<T>(Func<Node, T> build) where T : Component
 {
-    /// <summary>Makes a copy below a parent. The builder has to add one node and return its component.</summary>
+    /// <summary>Creates a copy below a parent. The function has to add exactly one node and return its component.</summary>
     public T Make(Node parent, bool active = true)
     {
-        // Built below an inactive node, so that its fields are set before its callbacks run.
+        // Build it below an inactive node, so that its fields are set before its callbacks run.
         var shelf = World.Current.Shelf;
         var made = build(shelf);
         made.Node.SetActive(false);
@@ -18,14 +18,14 @@ public sealed class Template<T>(Func<Node, T> build) where T : Component
     }
 }
 
-/// <summary>Copies that are reused instead of destroyed.</summary>
+/// <summary>A pool of copies of a template, which are reused instead of destroyed.</summary>
 public sealed class Pool<T>(Template<T> template, Node parent) where T : Component
 {
     private readonly List<T> _used = [], _free = [];
 
     public IReadOnlyList<T> Used => _used;
 
-    /// <summary>Makes copies ahead; they stay inactive.</summary>
+    /// <summary>Creates inactive copies in advance.</summary>
     public void Prepare(int count)
     {
         while (_free.Count + _used.Count < count) _free.Add(template.Make(parent, active: false));
@@ -55,8 +55,8 @@ public sealed class Pool<T>(Template<T> template, Node parent) where T : Compone
 }
 
 /// <summary>
-/// A long list that only has as many rows as can be seen. Rows are filled when they come into view and keep their place
-/// while they stay in it.
+/// A scrolling list that only creates as many rows as are in view. A row is filled
+/// when it comes into view, and keeps its position until it is out of view again.
 /// </summary>
 public sealed class RecyclingList<TItem, TRow> where TRow : Component
 {
@@ -87,10 +87,10 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
     public int Columns { get; }
     public IReadOnlyList<TItem> Items => _items;
 
-    /// <summary>The rows that exist right now, by the index of their item.</summary>
+    /// <summary>The existing rows, by the index of their item.</summary>
     public IReadOnlyDictionary<int, TRow> Rows => _rows;
 
-    /// <summary>Rows in view stay and show what stands in their place now.</summary>
+    /// <summary>Replaces the items. Rows in view are kept and show the new items at their index.</summary>
     public void SetItems(IEnumerable<TItem> items)
     {
         _items.Clear();
@@ -112,7 +112,7 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
         Changed(index);
     }
 
-    /// <summary>Fills the rows in view anew.</summary>
+    /// <summary>Fills the rows in view again, after their items have changed.</summary>
     public void RefreshItems()
     {
         foreach (var (index, row) in _rows) _show(row, _items[index], index);
@@ -139,10 +139,13 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
         Fill(from);
     }
 
-    /// <summary>Runs by itself when the view moves; call it after the view got another size.</summary>
+    /// <summary>
+    /// Creates and removes rows to match the view. Runs automatically when
+    /// the list is scrolled; call it after the view's size has changed.
+    /// </summary>
     public void Update() => Fill(int.MaxValue);
 
-    /// <param name="changed">From this item on, rows that already exist are filled again, too.</param>
+    /// <param name="changed">The index of the first changed item: from there on, existing rows are filled again, too.</param>
     private void Fill(int changed)
     {
         var step = RowHeight + Spacing;
@@ -171,7 +174,7 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
             _show(row, _items[i], i);
         }
 
-        // Puts the rows into the order of their items: Tab goes from one node to the next, and reused rows may stand anywhere.
+        // Sort the rows' nodes by their items, because the Tab key follows the order of the nodes, and reused rows may be anywhere.
         for (var i = first; i <= last; i++) _rows[i].Node.MoveToFront();
     }
 

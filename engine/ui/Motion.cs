@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Curves from 0 to 1.</summary>
+/// <summary>Easing curves: each maps the progress of an animation, from 0 to 1, to that of the movement.</summary>
 public static class Ease
 {
     public static float Linear(float t) => t;
@@ -10,7 +10,7 @@ public static class Ease
     public static float InOutQuad(float t) => t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
     public static float InOutCubic(float t) => t < 0.5f ? 4 * t * t * t : 1 - MathF.Pow(2 - 2 * t, 3) / 2;
 
-    /// <summary>Goes 4 % too far and comes back.</summary>
+    /// <summary>Overshoots the target by 4 % and comes back.</summary>
     public static float OutBack(float t)
     {
         const float over = 0.98f;
@@ -19,22 +19,19 @@ public static class Ease
     }
 }
 
-/// <summary>One animation: what a node looks like at each moment of it, 0 to 1.</summary>
+/// <summary>An animation: its length, and a function that sets the look of a node for a progress from 0 to 1.</summary>
 public sealed class Motion(float seconds, Action<Node, float> pose, bool loops = false)
 {
     public float Seconds { get; } = seconds;
     public Action<Node, float> Pose { get; } = pose;
     public bool Loops { get; } = loops;
 
-    /// <summary>Counted in logic frames of 1/30 s.</summary>
+    /// <summary>Creates an animation with its length in logic frames of 1/30 s.</summary>
     public static Motion Frames(int frames, Func<float, float> ease, Action<Node, float> pose) =>
         new(frames / 30f, (node, t) => pose(node, ease(t)));
 }
 
-/// <summary>
-/// The shared movements. An animator that has no state of its own under a name takes it from here, so that a name means
-/// the same everywhere.
-/// </summary>
+/// <summary>Animations that all nodes can use. If an animator has no state with the name that it should play, it uses the one from here.</summary>
 public static class Motions
 {
     public static readonly Motion Hold = new(0, static (_, _) => { });
@@ -51,7 +48,7 @@ public static class Motions
         node.Rect.Shift = new(0, -16 * t);
     });
 
-    /// <summary>For dialogs, which also grow a little.</summary>
+    /// <summary>Fades a dialog in while it grows a little.</summary>
     public static readonly Motion EnterGrowing = Motion.Frames(7, Ease.OutCubic, static (node, t) =>
     {
         node.Rect.Fade = t;
@@ -65,7 +62,7 @@ public static class Motions
         node.Rect.Scale = new(0.8f + 0.2f * t);
     });
 
-    /// <summary>Swells and comes back, without hiding first.</summary>
+    /// <summary>Enlarges a node for a moment, to draw attention to it.</summary>
     public static readonly Motion Bulge = new(8 / 30f, static (node, t) => node.Rect.Scale = new(1 + 0.08f * MathF.Sin(t * MathF.PI)));
 
     public static readonly Motion Pulse = new(1, static (node, t) =>

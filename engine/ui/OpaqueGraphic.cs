@@ -4,12 +4,12 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// A panel that lets next to nothing through. The 3D picture is not drawn behind it, which saves a machine without a
-/// graphics card a quarter of each frame in a race.
+/// A panel that is almost opaque. The 3D picture is not drawn behind it, which
+/// saves a machine without a graphics card a quarter of each frame in a race.
 /// </summary>
 public abstract class OpaqueGraphic : Graphic
 {
-    /// <summary>In units, from the edge inwards: round corners let the picture through.</summary>
+    /// <summary>The width of the rim behind which the 3D picture is still drawn, because it shows at the round corners. In canvas units.</summary>
     private const float Rim = 4;
 
     protected virtual bool IsDense => true;
@@ -17,7 +17,10 @@ public abstract class OpaqueGraphic : Graphic
     protected internal override void OnActivate() => World.Current.Canvases.Covers.Add(this);
     protected internal override void OnDeactivate() => World.Current.Canvases.Covers.Remove(this);
 
-    /// <summary>The pixels behind it, from the window's upper left corner. None while it fades, turns or glides, or may be cut.</summary>
+    /// <summary>
+    /// The area that the panel hides, in pixels from the window's upper left corner.
+    /// Empty while the panel is fading, rotating or moving, or may be clipped.
+    /// </summary>
     internal SKRectI Hidden
     {
         get

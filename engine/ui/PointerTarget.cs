@@ -2,28 +2,28 @@ using System.Numerics;
 
 namespace Engine;
 
-/// <summary>Positions are in screen pixels, y up from the lower edge.</summary>
+/// <summary>What the pointer does: its position, movement and wheel. Positions are in screen pixels, y up from the lower edge.</summary>
 public sealed class PointerEvent
 {
     public Vector2 Position { get; internal set; }
 
-    /// <summary>Since the last event, in pixels.</summary>
+    /// <summary>The movement since the last event, in pixels.</summary>
     public Vector2 Delta { get; internal set; }
 
-    /// <summary>Notches of the wheel, up is positive.</summary>
+    /// <summary>How far the mouse wheel was turned, in notches; up is positive.</summary>
     public float Scroll { get; internal set; }
 
-    /// <summary>What the pointer stood on when it went down.</summary>
+    /// <summary>The node under the pointer when it was pressed.</summary>
     public Node? Pressed { get; internal set; }
 }
 
 /// <summary>
-/// Hears the pointer on its node and below it. An event goes to the nearest target at or above what was hit that takes
-/// events of its kind.
+/// Receives pointer events on its node and those below it. Each event goes to the nearest
+/// target, at or above the node under the pointer, that accepts events of its kind.
 /// </summary>
 public abstract class PointerTarget : Component
 {
-    /// <summary>Presses and clicks.</summary>
+    /// <summary>Whether this target receives presses and clicks.</summary>
     public virtual bool TakesClicks => true;
     public virtual bool TakesDrags => false;
     public virtual bool TakesScroll => false;

@@ -4,9 +4,9 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// A node's rectangle. Anchors are shares of the parent, y up; <see cref="Position"/> is where the pivot stands from
-/// the anchor. Layouts are easier written with the placing methods below, which measure from the edges.
-/// Setting what is already there costs nothing.
+/// The rectangle of an interface node. Anchors are shares of the parent's size, y up; <see cref="Position"/>
+/// is the distance from the anchor to the pivot. The placing methods below are easier to use, because they
+/// measure from the parent's edges. Setting a value that hasn't changed costs nothing.
 /// </summary>
 public sealed class Rect
 {
@@ -15,7 +15,7 @@ public sealed class Rect
     private Vector2 _shift, _zoom = Vector2.One;
     private float _turn, _fade = 1;
 
-    // Set by the group above, in the parent's units from its top left corner.
+    // The place that a layout group has given to this rectangle, from the parent's top left corner, y down.
     private bool _placed;
     private SKRect _place;
 
@@ -32,10 +32,10 @@ public sealed class Rect
     public Vector2 AnchorMax { get => _anchorMax; set => Set(ref _anchorMax, value); }
     public Vector2 Pivot { get => _pivot; set => Set(ref _pivot, value); }
 
-    /// <summary>From the anchors to the pivot, y up.</summary>
+    /// <summary>The distance from the anchors to the pivot in canvas units, y up.</summary>
     public Vector2 Position { get => _position; set => Set(ref _position, value); }
 
-    /// <summary>What is added to the stretch between the anchors; the size itself when they stand together.</summary>
+    /// <summary>How much larger the rectangle is than the area between its anchors. If the anchors are at the same point, this is its size.</summary>
     public Vector2 SizeDelta
     {
         get => _sizeDelta;
@@ -47,24 +47,27 @@ public sealed class Rect
         }
     }
 
-    /// <summary>Moves the picture without touching the layout, y up. Animations use it, like the next three.</summary>
+    /// <summary>
+    /// Moves the drawn node without changing the layout; y points up. Meant for animations,
+    /// like <see cref="Scale"/>, <see cref="Rotation"/> and <see cref="Fade"/>.
+    /// </summary>
     public Vector2 Shift { get => _shift; set => SetPicture(ref _shift, value); }
 
     public Vector2 Scale { get => _zoom; set => SetPicture(ref _zoom, value); }
 
-    /// <summary>Degrees, anticlockwise round the pivot.</summary>
+    /// <summary>The rotation round the pivot, in degrees anticlockwise.</summary>
     public float Rotation { get => _turn; set => SetPicture(ref _turn, value); }
 
-    /// <summary>Opacity of this node and all below it, beside that of a canvas group.</summary>
+    /// <summary>The opacity of this node and all below it, from 0 to 1. It is multiplied by that of their canvas groups.</summary>
     public float Fade { get => _fade; set => SetPicture(ref _fade, value); }
 
-    /// <summary>Drawn between its last two places, for things that move every logic frame.</summary>
+    /// <summary>Whether the node's motion is smoothed between logic frames. Meant for nodes that move in every frame.</summary>
     public bool Smooth { get; set; }
 
     public float Width { get => Size.X; set { HasWidth = true; Stretch(0, value); } }
     public float Height { get => Size.Y; set { HasHeight = true; Stretch(1, value); } }
 
-    /// <summary>The size as it stands; inside a group as of the last layout (see <see cref="Rebuild"/>).</summary>
+    /// <summary>The current size. Inside a layout group, it is only updated by the next layout (see <see cref="Rebuild"/>).</summary>
     public Vector2 Size
     {
         get
@@ -93,7 +96,7 @@ public sealed class Rect
 
     // ---- Placing, measured from the parent's edges ----
 
-    /// <summary>Over the whole parent, less the margins.</summary>
+    /// <summary>Fills the parent, except for the margins.</summary>
     public Rect Fill(float left = 0, float top = 0, float right = 0, float bottom = 0) =>
         Anchor(0, 0, 1, 1, 0.5f, 0.5f, (left - right) / 2, (bottom - top) / 2, -left - right, -top - bottom);
 
@@ -109,15 +112,15 @@ public sealed class Rect
     public Rect BottomRight(float right, float bottom, float width, float height) =>
         Anchor(1, 0, 1, 0, 1, 0, -right, bottom, width, height);
 
-    /// <summary>In the middle, moved by x and y (down).</summary>
+    /// <summary>Places the rectangle in the middle of the parent, moved right by x and down by y.</summary>
     public Rect Centre(float width, float height, float x = 0, float y = 0) =>
         Anchor(0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, x, -y, width, height);
 
-    /// <summary>In the middle of the left edge.</summary>
+    /// <summary>Places the rectangle at the middle of the parent's left edge.</summary>
     public Rect LeftCentre(float x, float width, float height, float y = 0) =>
         Anchor(0, 0.5f, 0, 0.5f, 0, 0.5f, x, -y, width, height);
 
-    /// <summary>Along the top edge, as wide as the parent less the margins.</summary>
+    /// <summary>Places the rectangle along the parent's top edge, as wide as the parent except for the margins.</summary>
     public Rect AlongTop(float height, float y = 0, float left = 0, float right = 0) =>
         Anchor(0, 1, 1, 1, 0.5f, 1, (left - right) / 2, -y, -left - right, height);
 
@@ -147,9 +150,7 @@ public sealed class Rect
 
     // ---- Where it is ----
 
-    /// <summary>
-    /// Corners in screen pixels, y up from the lower edge: bottom left, top left, top right, bottom right.
-    /// </summary>
+    /// <summary>Writes the corners in screen pixels, y up from the lower edge: bottom left, top left, top right, bottom right.</summary>
     public void GetCorners(Span<Vector2> corners)
     {
         var size = Size;
@@ -163,7 +164,7 @@ public sealed class Rect
         Vector2 Flip(Vector2 point) => new(point.X, height - point.Y);
     }
 
-    /// <summary>In screen pixels, y up.</summary>
+    /// <summary>The middle of the rectangle in screen pixels, y up.</summary>
     public Vector2 Middle
     {
         get
@@ -174,7 +175,7 @@ public sealed class Rect
         }
     }
 
-    /// <summary>The pivot in screen pixels, y up; setting it moves the rectangle there.</summary>
+    /// <summary>The pivot's position in screen pixels, y up. Setting it moves the rectangle.</summary>
     public Vector2 ScreenPosition
     {
         get
@@ -193,16 +194,16 @@ public sealed class Rect
         }
     }
 
-    /// <summary>Whether a screen point (pixels, y up) lies in it.</summary>
+    /// <summary>Whether a screen point (in pixels, y up) lies inside the rectangle.</summary>
     public bool Contains(Vector2 screenPoint) =>
         ToLocal(screenPoint) is var at && at.X >= 0 && at.Y >= 0 && at.X <= Size.X && at.Y <= Size.Y;
 
-    /// <summary>A screen point (pixels, y up) in this rectangle's units, from its top left corner, y down.</summary>
+    /// <summary>Converts a screen point (in pixels, y up) into this rectangle's units, from its top left corner, y down.</summary>
     public Vector2 ToLocal(Vector2 screenPoint) =>
         Matrix3x2.Invert(Matrix, out var inverse)
             ? Vector2.Transform(new(screenPoint.X, World.Current.Height - screenPoint.Y), inverse) : new(float.NaN);
 
-    /// <summary>Where another one stands, in this rectangle's units from its top left corner, y down.</summary>
+    /// <summary>The area of another rectangle in this one's units, from its top left corner, y down.</summary>
     public SKRect PlaceOf(Rect other)
     {
         Span<Vector2> corners = stackalloc Vector2[4];
@@ -211,13 +212,16 @@ public sealed class Rect
         return new(from.X, from.Y, to.X, to.Y);
     }
 
-    /// <summary>Its place in the parent from the top left corner, y down, without what animations add.</summary>
+    /// <summary>
+    /// This rectangle's area in its parent, from the parent's top left corner,
+    /// y down. Shift, scale and rotation by animations aren't included.
+    /// </summary>
     public SKRect PlaceInParent => Place(_node.Parent == null ? default : ParentSize);
 
-    /// <summary>Lays out everything round this rectangle now instead of at the end of the frame.</summary>
+    /// <summary>Updates the layout that this rectangle belongs to now, instead of at the end of the frame.</summary>
     public void Rebuild() => World.Current.Canvases.LayoutNow(_node);
 
-    /// <summary>From this rectangle's units (top left corner, y down) to screen pixels (y down).</summary>
+    /// <summary>The transform from this rectangle's units (from its top left corner, y down) to screen pixels (y down).</summary>
     internal Matrix3x2 Matrix
     {
         get
@@ -301,7 +305,10 @@ public sealed class Rect
         LayoutChanged(_node.Parent);
     }
 
-    /// <summary>A size below this node changed: the groups above it place their children anew.</summary>
+    /// <summary>
+    /// Marks the layout groups from this node upwards as changed, so that they
+    /// place their children again. Call it when the size of a child has changed.
+    /// </summary>
     internal static void LayoutChanged(Node? parent)
     {
         for (; parent?.Layout is { } group; parent = parent.Parent) group.Dirty = true;
@@ -312,7 +319,7 @@ public sealed class Rect
     private SKPoint _now, _before;
     private long _moved = -2;
 
-    /// <summary>The corner to draw at, between the last two logic frames.</summary>
+    /// <summary>The position at which to draw the top left corner, smoothed between the last two logic frames.</summary>
     internal SKPoint Smoothed(SKPoint at, FrameClock clock)
     {
         if (_moved != clock.Frame)

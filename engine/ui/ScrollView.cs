@@ -3,8 +3,8 @@ using System.Numerics;
 namespace Engine;
 
 /// <summary>
-/// Moves its <see cref="Content"/> by drag, wheel and code. The content hangs on the top left corner; its
-/// <c>Rect.Position</c> is the scroll position. Put a <see cref="Clip"/> beside this component to cut what stands out.
+/// Scrolls its <see cref="Content"/> by drag, mouse wheel or code. The content is anchored to the top left corner, and its
+/// <c>Rect.Position</c> is the scroll position. Add a <see cref="Clip"/> to the same node to hide what is outside the view.
 /// </summary>
 public sealed class ScrollView : PointerTarget
 {
@@ -21,20 +21,20 @@ public sealed class ScrollView : PointerTarget
     public bool Horizontal { get; set; }
     public bool Vertical { get; set; } = true;
 
-    /// <summary>Glides on after a flick.</summary>
+    /// <summary>Whether the content keeps gliding after a flick.</summary>
     public bool Inertia { get; set; } = true;
 
-    /// <summary>Seconds in which it springs back from beyond its ends; 0 stops hard.</summary>
+    /// <summary>How many seconds the content takes to spring back after it was dragged beyond its end; 0 stops it at the end.</summary>
     public float Elasticity { get; set; } = 0.1f;
 
     public float WheelStep { get; set; } = 72;
 
-    /// <summary>The position as shares, after every move.</summary>
+    /// <summary>Raised after every movement, with the <see cref="NormalizedPosition"/>.</summary>
     public Signal<Vector2> Changed { get; } = new();
 
     public bool Dragging => _dragging;
 
-    /// <summary>Made when first asked for: as wide as the view for vertical lists, as high for horizontal ones.</summary>
+    /// <summary>The node that is scrolled, created on first use: as wide as the view in vertical lists, as high in horizontal ones.</summary>
     public Node Content
     {
         get
@@ -79,7 +79,10 @@ public sealed class ScrollView : PointerTarget
         }
     }
 
-    /// <summary>How far the content reaches beyond the view. Less than a unit is only the rounding to whole pixels.</summary>
+    /// <summary>
+    /// How much larger the content is than the view, which is how far it can scroll.
+    /// Less than a unit is ignored, because it comes from rounding to whole pixels.
+    /// </summary>
     public Vector2 Range
     {
         get
@@ -89,7 +92,7 @@ public sealed class ScrollView : PointerTarget
         }
     }
 
-    /// <summary>0 is the left end, 1 the top.</summary>
+    /// <summary>The scroll position from 0 to 1: x is 0 at the left end, y is 1 at the top.</summary>
     public Vector2 NormalizedPosition
     {
         get
@@ -108,7 +111,7 @@ public sealed class ScrollView : PointerTarget
     public float NormalizedY { get => NormalizedPosition.Y; set => NormalizedPosition = new(NormalizedPosition.X, value); }
     public float NormalizedX { get => NormalizedPosition.X; set => NormalizedPosition = new(value, NormalizedPosition.Y); }
 
-    /// <summary>How far it has scrolled from the top left, y down.</summary>
+    /// <summary>The distance scrolled from the top left, in canvas units, y down.</summary>
     public Vector2 Offset
     {
         get
@@ -125,7 +128,7 @@ public sealed class ScrollView : PointerTarget
 
     public void StopMovement() => _velocity = _wheel = default;
 
-    /// <summary>Scrolls as little as it takes to bring a node below the content into view.</summary>
+    /// <summary>Scrolls just far enough to bring a node of the content into view.</summary>
     public void Show(Node node, float margin = 16)
     {
         Content.Rect.Rebuild();
@@ -137,7 +140,7 @@ public sealed class ScrollView : PointerTarget
         Offset = Vector2.Clamp(to, default, Range);
     }
 
-    /// <summary>Its upper left corner in the content.</summary>
+    /// <summary>A node's upper left corner, relative to that of the content.</summary>
     private Vector2 PlaceOf(Node node)
     {
         var corner = Vector2.Zero;
@@ -145,7 +148,7 @@ public sealed class ScrollView : PointerTarget
         return corner;
     }
 
-    /// <summary>Called when the view's size has changed: keeps a switched-on toggle in view that was in view before.</summary>
+    /// <summary>Called when the view's size has changed. If a switched-on toggle was in view before, it stays in view.</summary>
     private void FollowSize()
     {
         var (before, now) = (_view, Node.Rect.Size);
@@ -175,7 +178,7 @@ public sealed class ScrollView : PointerTarget
         Offset = Elasticity > 0 ? to : Vector2.Clamp(to, default, range);
         _dragged += by;
 
-        // Beyond the end the content follows ever less.
+        // Beyond the end, the content follows the pointer less and less.
         static float Pull(float at, float by, float range)
         {
             var beyond = at < 0 ? -at : at > range ? at - range : 0;
@@ -188,14 +191,14 @@ public sealed class ScrollView : PointerTarget
     protected internal override void OnDragEnd(PointerEvent pointer)
     {
         _dragging = false;
-        // On a slow machine a flick takes only a frame or two, so the last frame counts, too, unless the hand slowed down in it.
+        // On a slow machine a flick lasts only a frame or two, so measure the last frame, too, unless the pointer slowed down in it.
         var before = _velocity;
         Measure();
         if (!Inertia) _velocity = default;
         else if (before.LengthSquared() > _velocity.LengthSquared()) _velocity = before;
     }
 
-    /// <summary>Measures the speed of the drag. It is smoothed, so that a slow last millimetre doesn't swallow a flick.</summary>
+    /// <summary>Measures the speed of the drag. It is averaged, so that a slow end of the movement doesn't stop a flick.</summary>
     private void Measure()
     {
         var seconds = Math.Max(Clock.RealDelta, 1e-4f);

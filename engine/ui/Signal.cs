@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Listeners of a control, in two lists: what the layout wired stays, what screens added can be removed all at once.
+/// An event of a control. Its listeners are in two lists: those added by the
+/// layout are permanent, those added by screens can be removed all at once.
 /// </summary>
 public sealed class Signal
 {
@@ -11,7 +12,7 @@ public sealed class Signal
     public void Add(Action listener) => _added.Add(listener);
     public void Remove(Action listener) => _added.Remove(listener);
 
-    /// <summary>Removes what was added, not what was wired.</summary>
+    /// <summary>Removes all listeners except the permanent ones.</summary>
     public void RemoveAll() => _added.Clear();
 
     public bool Any => _permanent.Count + _added.Count > 0;
@@ -26,7 +27,7 @@ public sealed class Signal
     {
         if (listeners.Count == 0) return;
 
-        // A listener may remove itself or others; all that stood here at the start are called.
+        // Copy the list first, because a listener may remove itself or others. All listeners that were there at the start are called.
         var calls = System.Buffers.ArrayPool<Action>.Shared.Rent(listeners.Count);
         var count = listeners.Count;
         listeners.CopyTo(calls);

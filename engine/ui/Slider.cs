@@ -4,7 +4,10 @@ namespace Engine;
 
 public enum Axis { Horizontal, Vertical }
 
-/// <summary>Setting <see cref="Value"/> raises <see cref="Changed"/> when the value changes, in code too.</summary>
+/// <summary>
+/// A slider for choosing a number. Setting <see cref="Value"/> raises
+/// <see cref="Changed"/> if the value changes, also when code sets it.
+/// </summary>
 public sealed class Slider : Control
 {
     private float _value;
@@ -16,12 +19,12 @@ public sealed class Slider : Control
     public float Min { get; set { field = value; Value = _value; } }
     public float Max { get; set { field = value; Value = _value; } } = 1;
 
-    /// <summary>Only whole values.</summary>
+    /// <summary>Whether only whole numbers can be chosen.</summary>
     public bool Whole { get; set; }
 
     public Axis Axis { get; set; }
 
-    /// <summary>Space at both ends where the middle of the knob does not go.</summary>
+    /// <summary>The distance that the middle of the knob keeps from both ends, in canvas units.</summary>
     public float Inset { get; set; }
 
     public float Value
@@ -30,7 +33,7 @@ public sealed class Slider : Control
         set => Set(value, raise: true);
     }
 
-    /// <summary>0 to 1 between the ends.</summary>
+    /// <summary>The value's position between minimum and maximum, from 0 to 1.</summary>
     public float Normalized
     {
         get => Max > Min ? (_value - Min) / (Max - Min) : 0;
@@ -74,7 +77,7 @@ public sealed class Slider : Control
     }
 }
 
-/// <summary>Where a scroll view stands: 1 is the top, or the right end of a horizontal one.</summary>
+/// <summary>Shows and sets the position of a scroll view: 1 is the top, or the right end of a horizontal one.</summary>
 public sealed class Scrollbar : Control
 {
     private float _value = 1, _size = 1;
@@ -97,7 +100,7 @@ public sealed class Scrollbar : Control
         }
     }
 
-    /// <summary>The handle's share of the bar: how much of the content is in view.</summary>
+    /// <summary>The length of the handle as a share of the bar, which shows how much of the content is in view.</summary>
     public float Size
     {
         get => _size;

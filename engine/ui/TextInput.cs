@@ -2,7 +2,7 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>One line that a person types. Shows itself through a label, which it keeps plain.</summary>
+/// <summary>A text field with one line. It shows its text in a label, which it sets to <see cref="Label.Plain"/>.</summary>
 public sealed class TextInput : Control
 {
     private string _text = "";
@@ -15,22 +15,28 @@ public sealed class TextInput : Control
 
     public Signal<string> Changed { get; } = new();
 
-    /// <summary>Enter was pressed.</summary>
+    /// <summary>Raised when Enter is pressed.</summary>
     public Signal<string> Submitted { get; } = new();
 
-    /// <summary>Typing ended: by enter, escape or a press elsewhere.</summary>
+    /// <summary>Raised when the field loses the focus, for example by Enter, Escape or a click elsewhere.</summary>
     public Signal<string> Ended { get; } = new();
 
-    /// <summary>0 is no limit.</summary>
+    /// <summary>The maximum number of characters; 0 for no limit.</summary>
     public int Limit { get; set; }
 
-    /// <summary>Receives the text so far, the place and the character; answers what to put in, '\0' for nothing.</summary>
+    /// <summary>
+    /// Checks each character that is typed or pasted. Receives the text so far, the
+    /// position and the character; returns the character to insert, or '\0' for none.
+    /// </summary>
     public Func<string, int, char, char>? Accept { get; set; }
 
-    /// <summary>Finds in a pasted text what belongs in this field, like the code in an invitation; that replaces all that stood there.</summary>
+    /// <summary>
+    /// Extracts the value for this field from a pasted text, such as the code
+    /// from an invitation. The result replaces the whole text of the field.
+    /// </summary>
     public Func<string, string>? Find { get; set; }
 
-    /// <summary>Shown as long as there is no text.</summary>
+    /// <summary>A node that is shown while the field is empty.</summary>
     public Node? Placeholder { get; set { field = value; Show(); } }
 
     public SKColor CaretColor { get; set; } = SKColors.White;
@@ -52,7 +58,8 @@ public sealed class TextInput : Control
         get => _text;
         set
         {
-            // Leaves out what the typeface doesn't have: older names may contain such letters, and half of a surrogate pair can't be drawn at all.
+            // Remove characters that the typeface doesn't have: names from older versions
+            // may contain such letters, and half of a surrogate pair can't be drawn at all.
             value = string.Concat((value ?? "").Where(Fonts.Has));
             if (Limit > 0 && value.Length > Limit) value = value[..Limit];
             if (_text == value) return;
@@ -89,8 +96,8 @@ public sealed class TextInput : Control
     {
         if (_selected) Clear();
         var now = _text;
-        // Joins letters with accents that were pasted as characters of their own, because the typeface
-        // only has them together. Half characters are left out first: damaged text can't be joined.
+        // Combine letters with accents that were pasted as separate characters, because the typeface only
+        // has them combined. Remove halves of surrogate pairs first: damaged text can't be normalised.
         foreach (var typed in string.Concat(text.Where(sign => sign != '\uFFFE' && !char.IsSurrogate(sign))).Normalize())
         {
             if ((Limit > 0 && now.Length >= Limit) || char.IsControl(typed) || !Fonts.Has(typed)) continue;
@@ -133,7 +140,7 @@ public sealed class TextInput : Control
                 break;
             case Engine.Key.Delete when _selected: Clear(); return;
             case Engine.Key.Delete when _caret < _text.Length: Text = _text.Remove(_caret, 1); break;
-            // Keys are named by their place: on French keyboards A stands where others have Q.
+            // Keys are named by their position on an English keyboard: on French ones, A is where others have Q.
             case Engine.Key.A or Engine.Key.Q when Input.Held(Engine.Key.Control): _selected = _text.Length > 0; return;
             case Engine.Key.V when Input.Held(Engine.Key.Control): Paste(); return;
             case Engine.Key.C when Input.Held(Engine.Key.Control): Clipboard.Text = _text; return;
@@ -158,7 +165,7 @@ public sealed class TextInput : Control
         _room = _label.Node.Rect.Width;
         var room = _room - 4;
 
-        // While typing, the part round the caret is shown.
+        // If the text is too long for the field, show the part round the caret.
         _firstVisible = focused ? Math.Min(_firstVisible, _caret) : 0;
         while (focused && _firstVisible < _caret && font.MeasureText(_text.AsSpan(_firstVisible, _caret - _firstVisible)) > room) _firstVisible++;
         var shown = _text[_firstVisible..];
@@ -189,7 +196,7 @@ public sealed class TextInput : Control
     }
 }
 
-/// <summary>The system's clipboard; without a window, one that only the game has.</summary>
+/// <summary>The system's clipboard. Without a window, the game uses one of its own.</summary>
 public static class Clipboard
 {
     public static string Text

@@ -4,8 +4,8 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Presses and releases of the left mouse button, as X11, Windows and macOS report them. The window library only says once for
-/// each picture whether the button is down, and so misses short clicks, as touchpads and remote desktops send them.
+/// Receives presses and releases of the left mouse button directly from X11, Windows or macOS. The window library only
+/// reports once per picture whether the button is down, and so misses the short clicks of touchpads and remote desktops.
 /// </summary>
 internal static unsafe partial class ButtonEvents
 {
@@ -19,7 +19,7 @@ internal static unsafe partial class ButtonEvents
     private static readonly List<Change> Pending = [];
     private static delegate* unmanaged[Cdecl]<nint, byte*, byte*, int> _read;
 
-    /// <summary>Starts to note the clicks in the window that this thread draws in. On Wayland and Macs nothing is ever noted.</summary>
+    /// <summary>Starts recording the clicks in the window of the current thread. Does nothing on Wayland.</summary>
     public static void Watch()
     {
         Pending.Clear();
@@ -35,7 +35,7 @@ internal static unsafe partial class ButtonEvents
             _read = ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(display, kind, &Read);
     }
 
-    /// <summary>The presses and releases since the last call, in their order.</summary>
+    /// <summary>Returns the presses and releases since the last call, in their order.</summary>
     public static Change[] Take()
     {
         if (Pending.Count == 0) return [];
@@ -71,7 +71,7 @@ internal static unsafe partial class ButtonEvents
     private const string ObjectiveC = "/usr/lib/libobjc.A.dylib";
     private static delegate* unmanaged<nint, nint, nint, void> _press, _release;
 
-    /// <summary>All windows of the library use the same view class, so one hook is enough.</summary>
+    /// <summary>Receives the clicks on macOS. All windows of the library use the same view class, so one hook is enough.</summary>
     private static void WatchViews()
     {
         if (_press != null) return;

@@ -51,7 +51,7 @@ public sealed partial class GameWindow
             var own = Array.Find(Keys, known => known.Raylib == key).Own;
             if (own == Key.None) continue;
             _world.PressKey(own);
-            // The key was pressed and released between two pictures, which its state won't tell.
+            // If a key is pressed and released between two frames, the library never reports the release, so it is added below.
             if (!Raylib.IsKeyDown(key) && !Raylib.IsKeyReleased(key)) _tapped.Add(own);
         }
         foreach (var (key, own) in Keys)
@@ -74,7 +74,7 @@ public sealed partial class GameWindow
         else _world.ReleasePointer();
     }
 
-    /// <summary>The gamepad's right-hand action button goes back, as Escape does.</summary>
+    /// <summary>Reads the gamepad. Its right-hand action button works like Escape.</summary>
     private void ReadGamepad()
     {
         _world.Input.HasGamepad = Raylib.IsGamepadAvailable(0);

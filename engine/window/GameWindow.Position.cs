@@ -4,24 +4,24 @@ using Raylib_cs;
 
 namespace Engine;
 
-// Where the window stands, how large it is, and whether it fills its screen.
+// Saves and restores the window's position and size, and handles full screen.
 public sealed partial class GameWindow
 {
-    /// <summary>Where the window stands and how large it is, also while it fills the screen.</summary>
+    /// <summary>The window's position and size. In full screen or maximised, those that it had before.</summary>
     public sealed record WindowPlacement(int X, int Y, int Width, int Height, bool FillsScreen, bool IsMaximised);
 
     private WindowPlacement? _placement;
 
     /// <summary>
-    /// Puts the window where it was left the last time. A position that is no longer
-    /// on any screen is ignored, and so is a size that is too large for all of them.
+    /// Restores the window's position and size from the last run. A position that is no
+    /// longer on any screen is ignored, and so is a size that is too large for all of them.
     /// </summary>
     public void Restore(WindowPlacement? placement)
     {
         if (placement == null)
         {
-            // A window of the usual size would have its title bar beyond the edge of
-            // a small screen, and be too small to read on one with a high resolution.
+            // On a small screen, a window of the usual size would have its title bar beyond
+            // the edge; on one with a high resolution, it would be too small to read.
             NotePlacement();
             if (Raylib.GetMonitorHeight(Raylib.GetCurrentMonitor()) < 800 || Raylib.GetWindowScaleDPI().Y >= 1.5f) Raylib.MaximizeWindow();
             return;
@@ -35,7 +35,7 @@ public sealed partial class GameWindow
             if (placement.X < corner.X || placement.Y < corner.Y || placement.X > corner.X + Raylib.GetMonitorWidth(monitor) - 100
                 || placement.Y > corner.Y + Raylib.GetMonitorHeight(monitor) - 100) continue;
             Raylib.SetWindowPosition(placement.X, placement.Y);
-            // The window is going to fill the screen on which it stands, and the desktop takes a moment to move it there.
+            // Full screen uses the screen that the window is on, and the desktop takes a moment to move the window there.
             for (var waited = Stopwatch.StartNew(); placement.FillsScreen && Raylib.GetCurrentMonitor() != monitor && waited.ElapsedMilliseconds < 500;) Raylib.PollInputEvents();
             break;
         }
@@ -48,8 +48,8 @@ public sealed partial class GameWindow
     {
         if (Raylib.IsWindowMaximized() && _placement is { } placement)
         {
-            // Restores the maximised window first, because the desktop leaves room for its bars
-            // beside it. Its size is set here, because the desktop takes its time to make it smaller.
+            // Leave the maximised state before going to full screen, because the desktop keeps room for its
+            // bars beside maximised windows. Set the size, too, because the desktop takes a moment to do so.
             Raylib.RestoreWindow();
             Raylib.SetWindowSize(placement.Width, placement.Height);
             Raylib.SetWindowPosition(placement.X, placement.Y);
@@ -57,7 +57,7 @@ public sealed partial class GameWindow
         Raylib.ToggleBorderlessWindowed();
         if (!FillsScreen && _placement is { } left)
         {
-            // The screen on which the window stood may have been unplugged since.
+            // The screen that the window was on may have been unplugged since.
             var corner = Raylib.GetMonitorPosition(Raylib.GetCurrentMonitor());
             if (!Enumerable.Range(0, Raylib.GetMonitorCount()).Any(monitor => IsSeenOn(monitor, left)))
                 Raylib.SetWindowPosition((int)corner.X + 60, (int)corner.Y + 60);
@@ -76,14 +76,11 @@ public sealed partial class GameWindow
 
     private (Vector2, int, int)? _filled;
 
-    /// <summary>
-    /// Fits the window to its screen again when that has got another size or was
-    /// unplugged: desktops leave a window that fills the screen as large as it was.
-    /// </summary>
+    /// <summary>Resizes a full-screen window when its screen has changed its size or was unplugged, because desktops don't do that.</summary>
     private void KeepFilling()
     {
         var screen = ScreenOf(Raylib.GetCurrentMonitor());
-        // There is no screen while the only monitor is turned off.
+        // While the only monitor is turned off, there is no screen, and its width is 0.
         if (_filled != null && _filled != screen && screen.Width > 0)
         {
             Raylib.SetWindowSize(screen.Width, screen.Height);
@@ -95,8 +92,9 @@ public sealed partial class GameWindow
     private static bool FillsScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
 
     /// <summary>
-    /// Keeps a window that fills the screen above all others while the player uses it, so that the desktop's bar doesn't cover it. The
-    /// library would keep it there after he has switched to another window, too. On Windows that isn't needed: its bar hides by itself.
+    /// Keeps a full-screen window above all others while the player uses it, so that the
+    /// desktop's taskbar doesn't cover it. The library would keep it on top even after he has
+    /// switched to another window. Not needed on Windows, where the taskbar hides by itself.
     /// </summary>
     private static void StandAbove(bool isInFront)
     {
@@ -104,7 +102,7 @@ public sealed partial class GameWindow
         else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
     }
 
-    /// <summary>The window's place now, for <see cref="Restore"/> the next time; null before the first picture.</summary>
+    /// <summary>The window's current position and size, to be saved for <see cref="Restore"/>; null before the first picture.</summary>
     public WindowPlacement? Left => _placement;
 
     private void NotePlacement()

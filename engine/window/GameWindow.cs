@@ -6,12 +6,12 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>No window can be opened here; the message says what is missing and how to get it.</summary>
+/// <summary>Thrown if no window can be opened on this machine. The message tells the player what is missing.</summary>
 public sealed class NoDisplayException(string message) : Exception(message);
 
 /// <summary>
-/// Shows a world in a native window: input in, logic frames at 30 a second, pictures as often as the display wants
-/// them. 3D and interface share one graphics context.
+/// Shows a world in a window of the desktop and passes the input to it. Runs 30 logic frames a second, and
+/// draws as many pictures as the display can show. The 3D scene and the interface share one graphics context.
 /// </summary>
 public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
 {
@@ -35,7 +35,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private volatile bool _asked;
     private static bool _isHidden;
 
-    /// <summary>How long the last pictures took, in milliseconds.</summary>
+    /// <summary>How long the last picture of the interface took to draw, in milliseconds.</summary>
     public double InterfaceTime { get; private set; }
     public double SceneTime { get; private set; }
     public double LogicTime { get; private set; }
@@ -45,7 +45,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _world = world;
         var glInterface = GRGlInterface.Create() ?? throw new NoDisplayException("The graphics driver doesn't support OpenGL.");
 
-        // Without a graphics card the stencil costs more than the masks that take its place.
+        // Without a graphics card, stencil buffers are slower than the masks that Skia uses instead.
         _context = GRContext.CreateGl(glInterface, new GRContextOptions { AvoidStencilBuffers = true }) ?? throw new NoDisplayException("The graphics driver is too old: the game needs OpenGL 3.3.");
         world.Headless = false;
         world.Graphics = _context;
@@ -54,16 +54,17 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         foreach (var signal in new[] { PosixSignal.SIGTERM, PosixSignal.SIGINT, PosixSignal.SIGHUP })
             _signals.Add(PosixSignalRegistration.Create(signal, context =>
             {
-                // Signals arrive on another thread than the game's, so the next frame ends the run.
+                // Signals arrive on a thread of their own, so they only set a flag, and the next frame ends the run.
                 context.Cancel = true;
                 _asked = true;
             }));
     }
 
-    /// <exception cref="NoDisplayException">There is no display that a window could open on.</exception>
+    /// <exception cref="NoDisplayException">No window can be opened, because display or driver are missing.</exception>
     public static GameWindow Open(World world, string title, bool hidden = false)
     {
-        // The window's library comes for one kind of Linux only. The service, and all else that needs no window, runs on others, too.
+        // For Linux, the window library, raylib, is only included for x64 processors.
+        // The service and other commands without a window also run on others.
         if (OperatingSystem.IsLinux() && !NativeLibrary.TryLoad("raylib", typeof(Raylib).Assembly, null, out _))
             throw new NoDisplayException("On Linux, the game needs an x64 processor and at least Debian 12 or Ubuntu 22.04.");
         if (OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")))
@@ -75,7 +76,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow
             | (hidden ? ConfigFlags.HiddenWindow : 0));
         Raylib.InitWindow(world.Width, world.Height, title);
-        // The library keeps the flags of the window before, which may have been hidden.
+        // The library keeps the flags of the previous window, which may have been hidden.
         if (!hidden) Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
         Raylib.SetExitKey(KeyboardKey.Null);
         Raylib.SetWindowMinSize(MinWidth, MinHeight);
@@ -87,8 +88,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     }
 
     /// <summary>
-    /// Receives the library's messages. After a failed start it would go
-    /// on and crash, so the process has to end here, with an explanation.
+    /// Receives the log messages of raylib. If it can't open a window, it
+    /// would carry on and crash, so this ends the process with an explanation.
     /// </summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static void Trace(int level, sbyte* format, sbyte* arguments)
@@ -98,12 +99,11 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (text.StartsWith("GLFW: Error") || text.Contains("Failed to initialize"))
         {
             if (Raylib.IsWindowReady()) return;
-            // In the first two cases there is a display, but the driver offers no OpenGL,
-            // or none that is new enough. Only on Linux may the display be missing.
+            // In the first two cases there is a display, but its driver has no OpenGL, or too old a version. A display can only be missing on Linux.
             var advice = text.Contains("Failed to load") && OperatingSystem.IsLinux() ? "Install OpenGL, on Debian and Ubuntu with: sudo apt-get install libgl1"
                 : !OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543") ? "Install or update the driver of your graphics card: the game needs OpenGL 3.3." : HowToGetOne;
             var problem = $"No window could be opened ({text}). {advice}";
-            // Hidden windows are for making pictures, perhaps with nobody there to close a message box.
+            // Hidden windows are used for saving pictures, often in scripts: nobody would close a message box.
             if (_isHidden) Console.Error.WriteLine(problem);
             else Platform.Tell(problem);
             Environment.Exit(3);
@@ -111,7 +111,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (World.Exists && (level >= (int)TraceLogLevel.Error || text.StartsWith("SHADER"))) Log.Warning(text);
     }
 
-    /// <summary>Resizes the window as if the player had dragged its edge, and waits for the display, which answers a moment later.</summary>
+    /// <summary>Resizes the window as if the player had dragged its edge, and waits until the desktop has done so.</summary>
     public void Resize(int width, int height)
     {
         var (before, waited) = ((Raylib.GetRenderWidth(), Raylib.GetRenderHeight()), Stopwatch.StartNew());
@@ -121,7 +121,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     }
 
     /// <summary>
-    /// Whether a signal has asked the game to end. <see cref="Run"/> sees to that; code that steps the world itself has to check it.
+    /// Whether a signal has asked the game to end. <see cref="Run"/> then
+    /// ends by itself; code that calls <see cref="Step"/> has to check this.
     /// </summary>
     public bool IsAskedToEnd => _asked;
 
@@ -130,27 +131,27 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     {
         while (!_world.Quitting) Step();
 
-        // What the game still has to send or save gets two seconds.
+        // Keep running for up to two seconds, until the game has sent and saved everything.
         var since = Stopwatch.GetTimestamp();
         while (!_world.MayClose && Stopwatch.GetElapsedTime(since).TotalSeconds < 2) Step();
     }
 
     /// <summary>
-    /// Whether pictures with fixed steps are only as sharp as a player would see them
-    /// on this machine. Otherwise they are drawn in full, however long that takes.
+    /// Whether films are drawn at the quality that a player would get on this
+    /// machine. Otherwise they are drawn in full quality, however slow that is.
     /// </summary>
     public bool KeepsPace { get; set; }
 
-    /// <summary>One picture, and a logic frame when it is due.</summary>
-    /// <param name="seconds">A fixed step, for films: then every picture is a logic frame.</param>
+    /// <summary>Draws one picture, after running a logic frame if one is due.</summary>
+    /// <param name="seconds">The fixed length of a frame for films, which run a logic frame for every picture; null for real time.</param>
     public void Step(float? seconds = null)
     {
         if (_asked || Raylib.WindowShouldClose()) _world.Quit();
-        // Input is read before the window is asked for its place: that would already note
-        // newer clicks, which the library's own state of the button doesn't show yet.
+        // Read the input before the window's position: asking for the position already adds newer
+        // clicks to ButtonEvents, but raylib's own state of the button doesn't show them yet.
         ReadInput();
         NotePlacement();
-        // With fixed steps, the world may pass frames without a picture in between: that is no sleep.
+        // Films may run frames without a picture, so a long time between two pictures doesn't mean that the machine was asleep.
         if (seconds == null) NoticeSleep();
         Watch(isPlayed: seconds == null);
 
@@ -170,7 +171,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         var isMinimised = (bool)Raylib.IsWindowMinimized();
         if (isMinimised || _world.IsPictureHeld && FitsWindow || seconds == null && IsStill())
         {
-            // Nothing to draw anew: the window keeps its picture, and the machine rests.
+            // There is nothing new to show, so the window keeps its picture, and the processor can rest.
 #pragma warning disable RS0030    // This pause paces the frames, and the library's own would keep a core busy.
             Thread.Sleep(isMinimised ? 16 : 8);
 #pragma warning restore RS0030
@@ -190,8 +191,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private int _shownWidth, _shownTimes;
 
     /// <summary>
-    /// Whether the window can keep its picture: the interface hasn't changed for two whole logic frames, so that
-    /// smoothed motion has arrived, and no camera draws a scene. Both buffers of the window have the picture by then.
+    /// Whether the window can keep its last picture, because no camera draws a scene and the interface hasn't changed
+    /// for two logic frames. By then smoothed motion has ended, and both buffers of the window have the same picture.
     /// </summary>
     private bool IsStill()
     {
@@ -246,14 +247,14 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (!FillsScreen) _filled = null;
         else if (!minimised && _steps % 20 == 0) KeepFilling();
 
-        // The window may have been moved to another display. While the player works with
-        // another window, fewer pictures are drawn, because the machine is needed there.
+        // Set the frame rate again now and then, because the window may have been moved to another display.
+        // While another window is in front, fewer pictures are drawn, to leave the machine to other programs.
         if (_steps++ % 300 == 0 || isInFront != _world.IsInFront) SetPace(isPlayed && !isInFront ? MaxBehind : MaxFrames);
         _world.IsInFront = isInFront;
     }
 
     /// <summary>
-    /// Sets how many pictures are drawn a second at most. Some displays don't know their own rate: then this limit counts as theirs.
+    /// Sets the highest number of pictures a second. For displays that don't report their refresh rate, this limit is used instead.
     /// </summary>
     private void SetPace(int max)
     {
@@ -261,7 +262,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _beat = 1f / (Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and var rate ? Math.Min(rate, max) : max);
     }
 
-    /// <summary>Notices that the machine has slept: nothing reports it, but time has gone on without a frame.</summary>
+    /// <summary>Detects that the machine was asleep, by a long time without a frame: no event reports it.</summary>
     private void NoticeSleep()
     {
         var now = MonotonicTime.Now;
@@ -274,7 +275,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _lastAwake = now;
     }
 
-    /// <summary>The whole window as it was drawn last, 3D included.</summary>
+    /// <summary>Saves the window's last picture as a PNG file, with 3D scene and interface.</summary>
     public void SavePng(string path)
     {
         var width = _world.Width;
@@ -313,12 +314,12 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
 /// <summary>Draws the 3D scenes under the interface.</summary>
 internal interface ISceneRenderer : IDisposable
 {
-    /// <summary>All cameras, and the window's picture.</summary>
+    /// <summary>Draws the pictures of all cameras, into the window or their textures.</summary>
     void Draw(World world);
 
-    /// <summary>One camera into its own target.</summary>
+    /// <summary>Draws the picture of one camera into its target texture.</summary>
     void Draw(World world, Camera camera);
 
-    /// <summary>Frees what the last pictures didn't need.</summary>
+    /// <summary>Frees framebuffers and pictures of the sky that the last pictures didn't use.</summary>
     void Forget();
 }

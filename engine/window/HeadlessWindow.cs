@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Steps a world as a window does, but draws nothing and needs no display. All that
-/// moves has the place where it would be seen, so that its motion can be measured.
+/// Runs a world like a window, but draws nothing and needs no display. All moving
+/// objects still get their smoothed positions, so that tests can measure their motion.
 /// </summary>
 public sealed class HeadlessWindow : IDisposable
 {
@@ -13,8 +13,8 @@ public sealed class HeadlessWindow : IDisposable
 
     public HeadlessWindow(World world) => (_world, world.Renderer) = (world, new Nothing());
 
-    /// <summary>One picture, and a logic frame when it is due.</summary>
-    /// <param name="seconds">Since the last one.</param>
+    /// <summary>Advances by one picture, and runs a logic frame if one is due.</summary>
+    /// <param name="seconds">The seconds since the last picture.</param>
     public void Step(float seconds)
     {
         if (_pace.Pass(seconds) is { } frame) _world.Frame(frame);

@@ -7,22 +7,22 @@ internal struct PicturePace
 
     private float _waiting;
 
-    /// <param name="seconds">Since the last picture.</param>
+    /// <param name="seconds">The seconds since the last picture.</param>
     /// <returns>The length in seconds of the logic frame that is due before this picture; null if none is.</returns>
     public float? Pass(float seconds)
     {
         _waiting += seconds;
         if (_waiting < LogicFrame * 0.98f) return null;
-        // A machine that cannot keep up gets longer frames, never a backlog.
+        // On a machine that is too slow, frames become longer, so that none are left to catch up on.
         var step = Math.Max(LogicFrame, seconds);
         _waiting -= step;
         return step;
     }
 
     /// <summary>
-    /// How far this picture stands between the last two logic frames, 0 to 1. It is always
-    /// 1/30 s late, however long the last frame was: otherwise what moves would stop and leap.
+    /// The position of this picture between the last two logic frames, from 0 to 1. The picture is always
+    /// 1/30 s behind, however long the last frame was: otherwise moving objects would stop and jump.
     /// </summary>
-    /// <param name="last">Seconds of the last logic frame.</param>
+    /// <param name="last">The length of the last logic frame in seconds.</param>
     public readonly float Blend(float last) => Math.Clamp(1 - (LogicFrame - _waiting) / last, 0, 1);
 }

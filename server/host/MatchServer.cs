@@ -80,7 +80,7 @@ public sealed class MatchServer : IDisposable
 
     public Hub Hub { get; }
 
-    /// <summary>Whether no new races begin. Those that are running go on to their end.</summary>
+    /// <summary>Whether the server starts no new races. Running ones go on to their end.</summary>
     public bool IsRetiring => _isRetiring;
 
     public string Certificate => _key.Certificate;
@@ -160,7 +160,7 @@ public sealed class MatchServer : IDisposable
     internal void RunInBackground<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_work, work, then);
 
     /// <summary>
-    /// Like <c>Ask</c>, but for logins. They have threads of their own, so that a thousand
+    /// Like <c>RunInBackground</c>, but for logins. They have their own threads, so that a thousand
     /// players can log in within a second without waiting for races that are being set up.
     /// </summary>
     internal void RunForLogin<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_logins, work, then);
@@ -175,7 +175,7 @@ public sealed class MatchServer : IDisposable
             }
             catch (InvalidOperationException)
             {
-                // The server closes.
+                // The server is closing and takes no more work.
             }
 
         void Do()
@@ -243,7 +243,7 @@ public sealed class MatchServer : IDisposable
 
     public void Retire() => _isRetiring = true;
 
-    /// <summary>Races that run are driven to their end, and their results stored.</summary>
+    /// <summary>Closes the server. Running races are simulated to their end first, and their results stored.</summary>
     public void Dispose()
     {
         if (_isClosing) return;
@@ -261,13 +261,13 @@ public sealed class MatchServer : IDisposable
     }
 }
 
-/// <summary>How hard the server works.</summary>
+/// <summary>Measures the load of the server's match threads.</summary>
 public sealed class ServerLoad
 {
     private long _frames, _late;
     private double _busy;
 
-    /// <summary>Frames of all match threads, and how many of them came so late that races fell behind.</summary>
+    /// <summary>The number of frames on all match threads, how many of them were so late that races fell behind, and the seconds of work.</summary>
     public (long Frames, long Late, double BusySeconds) Total
     {
         get { lock (this) return (_frames, _late, _busy); }

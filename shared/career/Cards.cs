@@ -2,7 +2,7 @@ using System.Text.Json.Serialization;
 
 namespace Career;
 
-/// <summary>What every card is: the asset "BalanceData".</summary>
+/// <summary>The base values of all cards: the asset "BalanceData".</summary>
 public class BalanceDataAsset
 {
     public List<DriverBalanceData> Drivers = [];
@@ -15,7 +15,7 @@ public abstract class BalanceData
     public string ID = "", Img = "";
     public int UnlockSeries;
     public int UnlockClass = (int)ChampionshipData.ChampionshipClass.Count;
-    /// <summary>Withdrawn: found by id, but offered nowhere.</summary>
+    /// <summary>Whether the card has been withdrawn. It can still be found by its ID, but it is no longer offered.</summary>
     public bool Removed;
 
     [JsonIgnore] public string Image => Img;

@@ -2,14 +2,14 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>Where the tables of the career come from: the authored files, or a game's bundles and live configuration.</summary>
+/// <summary>The source of the career's balance tables: the files in the content folder, or a game's asset bundles and remote configuration.</summary>
 public interface ICareerTables
 {
-    /// <param name="name">The table's path below the content folder, without its ending.</param>
+    /// <param name="name">The table's path within the content folder, without the file extension.</param>
     T Read<T>(string name) where T : class;
 }
 
-/// <summary>All authored tables of the career. Server and game read the same ones, so both compute the same values.</summary>
+/// <summary>All balance tables of the career. Server and game read the same tables, so both calculate the same values.</summary>
 public sealed class CareerContent
 {
     public readonly BalanceDataAsset Cards;
@@ -28,12 +28,12 @@ public sealed class CareerContent
     public readonly Dictionary<int, StatsTraitBalanceData> StatsTraits;
     public readonly PerformanceBalanceData[] Performance;
     public readonly HeadquartersBalanceData Headquarters;
-    /// <summary>Named numbers of remote configuration.</summary>
+    /// <summary>Single numbers of the remote configuration, by name.</summary>
     public readonly Dictionary<string, int> Numbers;
     public readonly Dictionary<string, int[]> Lists;
     public readonly Dictionary<string, float[]> Fractions;
 
-    /// <summary>Changes whenever a card is withdrawn, added or moved on the ladder.</summary>
+    /// <summary>A version number that changes whenever a card is withdrawn, added or moved to another series.</summary>
     public readonly int CardsVersion;
 
     private readonly Dictionary<string, BalanceData> _cards = [];
@@ -91,7 +91,7 @@ public sealed class CareerContent
     public EngineBalanceData? Engine(string id) => _cards.GetValueOrDefault(id) as EngineBalanceData;
     public BalanceData? Card(string id) => _cards.GetValueOrDefault(id);
 
-    /// <summary>Materials for upgrading an engine's trait.</summary>
+    /// <summary>The materials that it costs to upgrade an engine's trait.</summary>
     public int[] TraitCost(int trait) => _traitCosts[trait];
 
     public bool IsBadTrait(int trait) => _badTraits.Contains(trait);
@@ -106,7 +106,7 @@ public sealed class CareerContent
     public LiveryPropertiesEntry? Livery(int id) => Vehicles.liveryData.Find(l => l.ID == id);
     public VehicleData? Vehicle(int id) => Vehicles.vehicleData.Find(v => v.id == id);
 
-    /// <summary>What a win pays where the player stands: the unit of rewards that grow with the career.</summary>
+    /// <summary>The prize for a win in the player's current championship. Rewards that grow with the career are multiples of it.</summary>
     public int WinAt(PlayerChampionshipData progress) =>
         (Championship(progress.Championship) ?? Championship(Series(progress.Series)!.Championships[0])) is { } championship
             ? Payment(championship.PerRacePaymentID)!.PayFor(1) : 100;

@@ -1,8 +1,8 @@
 namespace Career;
 
 /// <summary>
-/// A small generator whose numbers are the same on every machine and in every version. Seeded with a text, it gives a
-/// team, a race or a week the same luck whenever it is asked.
+/// A random generator whose numbers are the same on every machine and in every version.
+/// Seeded with a string, it always gives a team, race or week the same numbers.
 /// </summary>
 public sealed class Dice(ulong seed)
 {
@@ -18,16 +18,16 @@ public sealed class Dice(ulong seed)
         return z ^ (z >> 31);
     }
 
-    /// <summary>From 0, below 1.</summary>
+    /// <summary>A random number from 0 to less than 1.</summary>
     public double Next() => (NextBits() >> 11) * (1.0 / (1UL << 53));
 
-    /// <summary>From 0, below the count.</summary>
+    /// <summary>A random whole number from 0 to less than <paramref name="count"/>.</summary>
     public int Next(int count) => (int)(Next() * count);
 
-    /// <summary>Both ends can come up.</summary>
+    /// <summary>A random whole number from <paramref name="low"/> to <paramref name="high"/>, both included.</summary>
     public int Between(int low, int high) => low + Next(high - low + 1);
 
-    /// <summary>Even chances within plus or minus the width.</summary>
+    /// <summary>A random number from -<paramref name="width"/> to +<paramref name="width"/>, evenly distributed.</summary>
     public double Around(double width) => (2 * Next() - 1) * width;
 
     public bool Chance(double percent) => Next() * 100 < percent;
@@ -43,7 +43,7 @@ public sealed class Dice(ulong seed)
         }
     }
 
-    /// <summary>An index, more often where the weight is greater.</summary>
+    /// <summary>A random index, with probabilities in proportion to the weights.</summary>
     public int Weighted(ReadOnlySpan<int> weights)
     {
         var sum = 0;

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Numbers that content, server and screens share.</summary>
+/// <summary>Enumerations that content, server and client share.</summary>
 public static class GameEnums
 {
     public enum Rarity { Any = -1, Common, Uncommon, Great, Rare, Epic, Legendary, Count }
@@ -15,7 +15,7 @@ public static class GameEnums
 
     public enum Series { FE = 1 }
 
-    /// <summary>The car that a driver is promised, against the team's other one.</summary>
+    /// <summary>The quality of the car that a driver's contract promises him, compared with the team's other car.</summary>
     public enum CarQuality { Worst, Equal, Best }
 
     public enum RankGroup { Copper, Bronze, Silver, Gold, Platinum, Master }
@@ -30,7 +30,7 @@ public static class GameEnums
     public enum StorePlatform { Universal, iOS, Android, Count }
 }
 
-/// <summary>The wallet's currencies and their ids on the wire.</summary>
+/// <summary>The currencies. Messages name the first five by their entries in <see cref="Currencies.CurrencyID"/>.</summary>
 public enum CurrencyType
 {
     Money, Tokens, EventCurrency, TournamentTokens, InstantResearchTokens, Count, CardShards, Staff, ResearchPoints,
@@ -42,14 +42,14 @@ public static class Currencies
     public static readonly string[] CurrencyID = ["MN", "PT", "EC", "TT", "IR"];
 }
 
-/// <summary>What kind an item is, by the first letter of its class.</summary>
+/// <summary>The types of items. The first letter of an item's class gives its type.</summary>
 public enum InventoryItemType
 {
     None, Driver, Strategy, Engine, Livery, ItemToken, Vehicle, Bundle, Currency, CosmeticItem, RankDealToken, VIPToken,
     VIPTokenLifetime, VIPTokenSilver
 }
 
-/// <summary>The two letters of an item class: kind and rarity. A card's item id begins with the same two.</summary>
+/// <summary>Converts the two letters of an item class: type and rarity. A card's item ID begins with the same two letters.</summary>
 public static class ItemCodes
 {
     public static InventoryItemType GetInventoryItemType(char letter) => letter switch

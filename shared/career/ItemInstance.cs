@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>One owned copy of a catalogue item. All state of a card beyond its ids lies in the custom data.</summary>
+/// <summary>A player's copy of a catalogue item. Apart from the IDs, the whole state of a card is stored in its custom data.</summary>
 public class ItemInstance
 {
     public string ItemId = "", ItemInstanceId = "", ItemClass = "";
@@ -8,10 +8,13 @@ public class ItemInstance
     public Dictionary<string, string>? CustomData;
 }
 
-/// <summary>A cosmetic as replies name it; a duplicate has become the currency named.</summary>
+/// <summary>
+/// A cosmetic that the player has received. If he already had it, he got
+/// tokens instead, and <see cref="CosmeticItem.Currency"/> is their number.
+/// </summary>
 public class CosmeticItem { public string ItemID = "", ItemType = ""; public bool IsDuplicate; public string? Currency; }
 
-/// <summary>The common reward part of many replies. Currency values are new balances, not amounts added.</summary>
+/// <summary>The rewards in many replies. The values of currencies are the new balances, not the amounts added.</summary>
 public class PlayerRewardResult
 {
     public List<ItemInstance> Items = [];
@@ -19,7 +22,7 @@ public class PlayerRewardResult
     public int? MN, PT, EC, TT, IR;
 }
 
-/// <summary>An item's texts by key; a value that can't be read counts as missing.</summary>
+/// <summary>An item's custom data. A value that can't be read counts as missing.</summary>
 public readonly struct CustomData(Dictionary<string, string>? data)
 {
     public T Get<T>(string key, T missing)

@@ -2,7 +2,7 @@ namespace Career;
 
 public static class Rounding
 {
-    /// <summary>Money levels are round numbers: two digits that count, from 100 up.</summary>
+    /// <summary>Rounds an amount of money to two significant digits; below 100, to a whole number.</summary>
     public static int Two(double x)
     {
         if (x < 100) return (int)Math.Round(x, MidpointRounding.ToEven);

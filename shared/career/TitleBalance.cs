@@ -1,11 +1,11 @@
 namespace Career;
 
-/// <summary>Balance by drivers' ratings, materials, rule sets and ranks: the asset "TitleBalanceData".</summary>
+/// <summary>The balance of driver levels, materials, rule sets and ranks: the asset "TitleBalanceData".</summary>
 public class TitleBalanceDataAsset
 {
     public const int MIN_BALANCE_LOOKUP_OVR = 40;
 
-    /// <summary>One row per overall rating from 40.</summary>
+    /// <summary>Cost and experience for each driver level, with one row per overall rating from 40.</summary>
     public DriverLevelCostAndXP[] DriverLevelCostAndXP = [];
     public DevelopmentItem[] DevelopmentItemBalance = [];
     public ContractBalanceData[] ContractBalanceData = [];

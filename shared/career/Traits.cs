@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>What a card says about a trait: an entry of "statsTraitsData.json" or "raceTraitsData.json".</summary>
+/// <summary>The name and description of a trait: an entry of "statsTraitsData.json" or "raceTraitsData.json".</summary>
 public class TraitText
 {
     public string ID = "", I = "", N = "";
@@ -14,22 +14,22 @@ public class TraitText
 
 public class TrackTraitText { public string N = "", D = "", I = ""; }
 
-/// <summary>What a stats trait does, from remote configuration ("StatsTraits").</summary>
+/// <summary>The bonuses and conditions of a stats trait, from the remote configuration ("StatsTraits").</summary>
 public class StatsTraitBalanceData
 {
     public int ID;
     public Dictionary<string, int> B = [];
-    /// <summary>Engines that the trait needs.</summary>
+    /// <summary>The engines with which the trait works; null for all.</summary>
     public int[]? EN;
-    /// <summary>Only when both drivers have the same nationality.</summary>
+    /// <summary>Whether the trait only works if both drivers have the same nationality.</summary>
     public bool SN;
     /// <summary>True for a trait that works only in the better car, false for one that works only in the other; null for both.</summary>
     public bool? BC;
-    /// <summary>In minutes; present on temporary traits.</summary>
+    /// <summary>The duration of a temporary trait in minutes; null for permanent traits.</summary>
     public int? DUR;
 }
 
-/// <summary>What a race trait does in the simulation.</summary>
+/// <summary>The bonuses and conditions of a race trait in the simulation.</summary>
 public class RaceTraitSharedLocal
 {
     public int ID;
@@ -39,7 +39,7 @@ public class RaceTraitSharedLocal
     public Dictionary<string, float>? ConditionsVals;
 }
 
-/// <summary>Trait ids as numbers and as designers write them: DS12 is 120012, MR3 is 310003.</summary>
+/// <summary>Converts trait IDs between numbers and the designers' notation: DS12 is 120012, MR3 is 310003.</summary>
 public static class TraitIds
 {
     public static int GetTraitIDFromDesignString(string text) =>

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>What is open to a player, by series and by the best class reached in it.</summary>
+/// <summary>Decides what a player has unlocked, by his series and the highest class that he has reached in it.</summary>
 public static class Unlocks
 {
     /// <summary>
@@ -14,7 +14,7 @@ public static class Unlocks
         && (card is EngineBalanceData ? card.UnlockSeries <= series
             : IsUnlocked(card.UnlockSeries, card.UnlockClass, series, highestClass));
 
-    /// <summary>The best class a player has earned: one better than the present one while a promotion waits to be taken.</summary>
+    /// <summary>The highest class that a player has reached. If he hasn't accepted a promotion yet, it is one above his current class.</summary>
     public static int HighestClass(this PlayerChampionshipData progress, CareerContent content)
     {
         var lowest = (int)(content.Series(progress.Series)?.LowestClass ?? ChampionshipData.ChampionshipClass.A);
@@ -28,7 +28,7 @@ public static class Unlocks
     public static bool IsUnlocked(this PlayerChampionshipData progress, CareerContent content, int series, int unlockClass) =>
         IsUnlocked(series, unlockClass, progress.Series, progress.HighestClass(content));
 
-    /// <summary>Whether the player may join a championship: the one class that stands open to him.</summary>
+    /// <summary>Whether the player can join this championship. Only one class of his series is open to him at a time.</summary>
     public static bool CanJoin(this PlayerChampionshipData progress, CareerContent content, ChampionshipData championship) =>
         content.Series(progress.Series)?.Championships.Contains(championship.ID) == true
         && (int)championship.Class == progress.HighestClass(content)

@@ -1,21 +1,24 @@
 namespace VLTShared;
 
-// Logging in at a match server, and finding a race there.
+// The messages for logging in at a match server and joining its race queue.
 
 public enum RSPAuthSuccessStatus { Successfull, AlreadyInQueue, MatchInProgress }
 public enum RSPAuthErrorStatus { InvalidSessionID, InternalServerError, ServiceUnavailable }
 public enum RSPQueueJoinStatus { Successfull, AlreadyInQueue, MatchInProgress, InternalServerError, ServiceUnavailable, InvalidGameMode, InvalidGameModeSettings }
 public enum RSPQueueCancelStatus { Successfull, NotInQueue, InvalidAuthCode }
 
-/// <summary>0 when the service is up.</summary>
+/// <summary>The match server's status: 0 if it is running.</summary>
 public class RSPHealthPacket { public int response; }
 
-/// <summary>Which player wants to log in, and the key for everything that is sent from then on. Only the server can read it.</summary>
+/// <summary>
+/// A player's login request, with the key that encrypts all later packets.
+/// The request itself is encrypted so that only the server can read it.
+/// </summary>
 public class ORDAuthRequest
 {
     public byte[] authCode = [];
 
-    /// <summary>The ticket of the player's session at the backend, and his id there.</summary>
+    /// <summary>The ticket of the player's session with the backend, and his player id there.</summary>
     public string playfabSessionID = "", playfabID = "";
 
     public bool isValid() => authCode is { Length: > 0 } && playfabSessionID is { Length: > 0 };
@@ -29,7 +32,7 @@ public class RSPAuthRequestSuccess
     public long playerSessionID = -1;
 }
 
-/// <summary>The server is full; the player waits for his turn to log in.</summary>
+/// <summary>The answer to a login request while the server is full: the player waits in the login queue.</summary>
 public class RSPAuthRequestQueue
 {
     /// <inheritdoc cref="RSPAuthRequestSuccess.verificationCode"/>
@@ -41,16 +44,16 @@ public class RSPAuthRequestQueue
 public class RSPAuthRequestError { public RSPAuthErrorStatus response; }
 public class RSPLoginQueue { public int queuePosition; }
 
-/// <summary>Which race a player wants; a circuit only where he chose one.</summary>
+/// <summary>A request to join the queue for a race. The circuit is set only if the player has chosen one.</summary>
 public class ORDQueueJoin { public short gameMode, rosterIndex, championshipID, circuit, layout; }
 
 public class RSPQueueJoin { public RSPQueueJoinStatus response; }
 public class RSPQueueCancel { public RSPQueueCancelStatus response = RSPQueueCancelStatus.InvalidAuthCode; }
 
-/// <summary>Which circuit is raced, how long, and by which rules.</summary>
+/// <summary>The details of a match: its circuit, weather, length and rules.</summary>
 public class RSPMatchDetails
 {
-    /// <summary>A <see cref="Circuit.ECircuit"/>.</summary>
+    /// <summary>The circuit; a <see cref="Circuit.ECircuit"/>.</summary>
     public short name;
     public short layout, weatherCurve, raceLength, rulesetID;
     public long matchID;

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-// Rooms in which friends meet before they race each other.
+// The messages for rooms, in which friends meet before they race each other.
 
 public enum RSPCreateGroupStatus
 {
@@ -25,7 +25,7 @@ public enum GroupSlotStatus
 {
     Bot, Player, PlayerDisconnected,
 
-    /// <summary>In a race or waiting for one, or not yet back from the last one.</summary>
+    /// <summary>The player is in a race, waits for one, or hasn't returned from the last one yet.</summary>
     PlayerReserved,
 }
 
@@ -55,7 +55,7 @@ public class PINGGroup
     public short pingID;
 }
 
-/// <summary>The room as it is. The first place is the host's.</summary>
+/// <summary>The state of a room. The first slot is the host's.</summary>
 public class RSPGroupData
 {
     public short id = -1;
@@ -73,7 +73,7 @@ public class RSPGroupDataSlot
     public bool isReady;
 }
 
-// ---- What members do ----
+// ---- Members' requests ----
 
 public class ORDRaceDetailsGroup { public long groupID; public PWFRaceDetails raceDetails = new(); }
 public class ORDLobbyOptionsGroup { public long groupID; public PWFLobbyOptions options = new(); }
@@ -96,7 +96,7 @@ public class PWFChatEntry
 {
     public string authorPlayfabID = "";
 
-    /// <summary>The number of one of the lines that every game knows.</summary>
+    /// <summary>The number of the chat line. All games have the same list of lines.</summary>
     public short chatOption;
     public long serverTimeMS;
 

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-// What a match tells its players on the way to the race, and what they tell it.
+// The messages between a match and its players, up to the start of the race.
 
 /// <summary>The timetable of a match and who races in it. Times are the server's, in milliseconds since 1970.</summary>
 public class MSG_Response_ResourceData
@@ -11,16 +11,16 @@ public class MSG_Response_ResourceData
 
 public class MSG_PING_Resources
 {
-    /// <summary>0 while the game loads, then 100.</summary>
+    /// <summary>How much of the race the player's game has loaded: 0 until it has finished, then 100.</summary>
     public short completionPercentage;
 }
 
-/// <summary>What a player still lacks before the race can be shown.</summary>
+/// <summary>The data that a player's game still needs before it can show the race.</summary>
 public enum PingSetupStage { QualifyingResults, FrequentData, RegularData }
 
 public class MSG_PING_Setup { public PingSetupStage stage = PingSetupStage.FrequentData; }
 
-/// <summary>The first tyres; each a <see cref="TyreOption"/>.</summary>
+/// <summary>The player's choice of first tyres for his two cars; each is a <see cref="TyreOption"/>.</summary>
 public class MSG_ORDER_Setup { public short car1TyreOption = -1, car2TyreOption = -1; }
 
 public class MSG_ACK_Setup;
@@ -40,7 +40,7 @@ public class MSG_Wrapper_OnPlayerQuitGame
     public string playerID = "";
 }
 
-/// <summary>The <see cref="PlayfabPlayerResults"/> as JSON.</summary>
+/// <summary>The results of the race: <see cref="PlayfabPlayerResults"/> as JSON.</summary>
 public class MSG_Wrapper_OnSessionEnd { public string raceResultsJson = ""; }
 
 // ---- Smileys ----
@@ -56,7 +56,7 @@ public class MSG_Chat_SetChatEntry { public short chatEntry; }
 
 public class MSG_Chat_SyncChatData
 {
-    /// <summary>The time of the last answer.</summary>
+    /// <summary>The server's time in the last answer, in milliseconds since 1970. The server sends only newer smileys.</summary>
     public long lastServerTime;
 }
 
@@ -69,7 +69,7 @@ public class RSP_Chat_SyncChatData
 /// <summary>A team's latest smiley.</summary>
 public class ChatMessage
 {
-    /// <summary>A <see cref="ChatEntry"/>.</summary>
+    /// <summary>The smiley; a <see cref="ChatEntry"/>.</summary>
     public short chatEntry;
     public short teamID;
 }

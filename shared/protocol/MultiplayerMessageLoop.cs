@@ -2,28 +2,28 @@ namespace VLTShared;
 
 public enum MultiplayerLoopMode
 {
-    /// <summary>Goes on after an answer: a ping.</summary>
+    /// <summary>The message is sent again even after an answer, like a ping.</summary>
     Infinite,
     UntilReceived,
 }
 
-/// <summary>What is asked again and again, and which answers count.</summary>
+/// <summary>The settings of a <see cref="MultiplayerMessageLoop"/>: the message to repeat, which packets answer it, and when to give up.</summary>
 public sealed class MultiplayerMessageLoopSettings
 {
     public MultiplayerLoopMode mode;
     public NetworkPacketMessage.MessageType clientMessageType = NetworkPacketMessage.MessageType.HUB_command_JoinQueue;
     public NetworkPacketMessage.MessageType[] serverMessageTypes = [];
 
-    /// <returns>Whether anything was sent.</returns>
+    /// <returns>Whether the message was sent.</returns>
     public Func<NetworkPacketMessage.MessageType, bool>? sendMessageHandler;
 
-    /// <returns>Whether that answers the question.</returns>
+    /// <returns>Whether the received packet answers the message.</returns>
     public Func<NetworkPacket, NetworkPacketMessage.MessageType, bool>? receivedMessageHandler;
 
     /// <summary>Called when one of the two limits below is reached, and then again and again until the loop is stopped.</summary>
     public Action? timeoutHandler;
 
-    /// <summary>In seconds from the start; 0 for none.</summary>
+    /// <summary>The time limit in seconds from the start; 0 for no limit.</summary>
     public float timeoutMaxTimeSec;
 
     /// <summary>How many attempts in a row may go unanswered; 0 for no limit.</summary>
@@ -42,7 +42,7 @@ public sealed class MultiplayerMessageLoop(MultiplayerMessageLoopSettings inSett
     public int loopTimeoutCounter { get; private set; }
     public bool isTimingOut => loopTimeoutCounter >= settings.timeoutMessageMaxCounter;
 
-    /// <summary>Starts from the beginning. The first message goes out with the next update.</summary>
+    /// <summary>Starts or restarts the loop. The first message is sent with the next update.</summary>
     public void Start()
     {
         (mLastSentTime, mLastReceivedTime, mCurrentTime) = (0, 0, settings.sendMessageIntervalSeconds);
@@ -61,7 +61,8 @@ public sealed class MultiplayerMessageLoop(MultiplayerMessageLoopSettings inSett
     public void OnUpdate(float inFrameTime)
     {
         if (!isRunning) return;
-        // If the game itself stood still, the server isn't late: count one interval at most, so that the loop asks once more.
+        // If the game itself was frozen for a while, the server isn't to blame for the missing answer.
+        // So at most one interval is counted, and the message is sent once more before a timeout.
         mCurrentTime += Math.Min(inFrameTime, settings.sendMessageIntervalSeconds);
         if (settings.timeoutMaxTimeSec > 0 && mCurrentTime - settings.sendMessageIntervalSeconds >= settings.timeoutMaxTimeSec)
         {

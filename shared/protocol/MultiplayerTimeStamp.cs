@@ -5,7 +5,7 @@ public sealed class MultiplayerTimeStamp : IComparable<MultiplayerTimeStamp>, IE
 {
     private double mUnixTime;
 
-    /// <summary>Now.</summary>
+    /// <summary>Creates a time stamp for the current time.</summary>
     public MultiplayerTimeStamp() => SetToCurrentTime();
     public MultiplayerTimeStamp(double inUnixTime) => mUnixTime = inUnixTime;
 

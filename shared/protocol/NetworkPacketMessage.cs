@@ -1,9 +1,12 @@
 namespace VLTShared;
 
-/// <summary>What a packet carries: a message in its envelope. The packet's type alone says which envelope it is.</summary>
+/// <summary>
+/// The base class of all messages in packets. A message consists of a
+/// body and an envelope; the packet's type determines which envelope.
+/// </summary>
 public class NetworkPacketMessage
 {
-    /// <summary>What a packet is about. Packets carry it in 16 bits.</summary>
+    /// <summary>The type of a message. Packets store it in 16 bits.</summary>
     public enum MessageType
     {
         Invalid = 0,
@@ -55,15 +58,18 @@ public class NetworkPacketMessage
     public static T BodyOf<T>(byte[]? inBytes) where T : class, new() =>
         Serializer.Deserialize(new T(), inBytes) ?? throw new InvalidDataException("The message has no body.");
 
-    /// <summary>False for messages that come several times a second: they would drown everything else.</summary>
+    /// <summary>
+    /// Whether messages of this type are logged. Those that come several
+    /// times a second aren't, because they would hide everything else.
+    /// </summary>
     public static bool DisplayMessageInLogs(MessageType inType) =>
         inType is not (MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate or MessageType.DEBUG_event_LOG);
 }
 
-/// <summary>The plain envelope.</summary>
+/// <summary>A message with nothing but a body.</summary>
 public class NetworkMessage : NetworkPacketMessage
 {
-    /// <summary>The body of messages that say nothing beyond their type.</summary>
+    /// <summary>The body of messages that consist only of their type.</summary>
     public static readonly byte[] empty = [0];
 
     public byte[] message = [];
@@ -71,7 +77,7 @@ public class NetworkMessage : NetworkPacketMessage
     public NetworkMessage() { }
     public NetworkMessage(byte[] inMessage) => message = inMessage;
 
-    /// <summary>A body in its envelope.</summary>
+    /// <summary>Creates a message with this body.</summary>
     public static NetworkMessage Of(object inBody) => new(Serializer.Serialize(inBody));
 
     public int ReadMessageAsInt() => Serializer.Deserialize(0, message);
@@ -79,13 +85,13 @@ public class NetworkMessage : NetworkPacketMessage
     public string ReadMessageAsString() => Serializer.Deserialize("", message) ?? "";
 }
 
-/// <summary>An envelope with the server's time, for content that becomes outdated.</summary>
+/// <summary>A message with the server's time, for data that soon becomes outdated.</summary>
 public class TimestampMessage : NetworkMessage
 {
-    /// <summary>In milliseconds since 1970.</summary>
+    /// <summary>The server's time to which the message's data belongs, in milliseconds since 1970.</summary>
     public double serverTimeStamp;
 
-    /// <summary>In seconds.</summary>
+    /// <summary>The server's time to which the message's data belongs.</summary>
     public MultiplayerTimeStamp GetTimeStamp() => new(serverTimeStamp / 1000);
 }
 
@@ -95,11 +101,11 @@ public class PongMessage : NetworkPacketMessage
 {
     public short id;
 
-    /// <summary>In milliseconds since 1970.</summary>
+    /// <summary>The server's time at which the ping was answered, in milliseconds since 1970.</summary>
     public double serverTime;
 }
 
-/// <summary>A ping that asks for something. The request has no envelope of its own.</summary>
+/// <summary>A ping that also contains a request. The request has no envelope of its own.</summary>
 public class PingExtendedMessage : NetworkPacketMessage
 {
     public short id;
@@ -107,7 +113,7 @@ public class PingExtendedMessage : NetworkPacketMessage
     public byte[] message = [];
 }
 
-/// <summary>A pong that brings something, in an envelope.</summary>
+/// <summary>The answer to such a ping. It contains another message.</summary>
 public class PongExtendedMessage : NetworkPacketMessage
 {
     public short id;
@@ -118,7 +124,7 @@ public class PongExtendedMessage : NetworkPacketMessage
     public byte[] message = [];
 }
 
-/// <summary>Which envelope a message travels in.</summary>
+/// <summary>Determines the envelope of a message from its type.</summary>
 public static class MessageTypeHeader
 {
     public const short Ping = 0, NetworkMessage = 1, TimestampMessage = 2, DebugMessage = 3, PingExtended = 4, Count = 5;

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>The state of one car as the race sends it, small enough that all cars fit into one packet.</summary>
+/// <summary>The state of one car in the updates that players receive. It is packed so small that all cars fit into one packet.</summary>
 public abstract class NetworkState
 {
     public enum NetworkStateType { FrequentData, RegularData, SafetyCarData, LapState }
@@ -10,7 +10,7 @@ public abstract class NetworkState
     public abstract NetworkStateType networkStateType { get; }
     public abstract int GetCarID();
 
-    /// <summary>False if it holds impossible values, which a real server never sends.</summary>
+    /// <summary>Whether all values are possible. A real server never sends impossible ones.</summary>
     public virtual bool IsValid() => true;
 
     /// <summary>Copies the state of the car from the simulation.</summary>
@@ -44,14 +44,14 @@ public abstract class CarNetworkState : NetworkState
     protected abstract void Read(RacingVehicle car);
 }
 
-/// <summary>Where a car is, and everything else that changes quickly.</summary>
+/// <summary>A car's position and everything else that changes quickly.</summary>
 public class FrequentNetworkState : CarNetworkState
 {
     [SerializerBitSize(1, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)] public float positionX;
     [SerializerBitSize(2, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)] public float positionZ;
     [SerializerBitSize(3, BPBitCount.BC511)] public int speed;
 
-    /// <summary>As a share of a full turn to the right.</summary>
+    /// <summary>The car's direction as a share of a full turn clockwise, from 0 to 1; 0 points along the z axis.</summary>
     [SerializerBitSize(4, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float heading;
     [SerializerBitSize(5, BPBitCount.BC15)] public int currentPathType;
     [SerializerBitSize(6, BPBitCount.BC511)] public int previousGateID;
@@ -97,7 +97,8 @@ public class FrequentNetworkState : CarNetworkState
     }
 
     /// <summary>
-    /// Where the car points, as a share of a full turn. Cars are shown along the racing line, not with every twitch of their wheels.
+    /// The direction of the racing line at the car, as a share of a full turn. Cars
+    /// are drawn along that line, because their own direction would make them twitch.
     /// </summary>
     internal static float HeadingOf(Vehicle vehicle)
     {
@@ -106,7 +107,7 @@ public class FrequentNetworkState : CarNetworkState
     }
 }
 
-/// <summary>How a car fares: its tyres and fuel, its modes and its laps.</summary>
+/// <summary>A car's tyres, fuel, modes and laps, which change slowly.</summary>
 public class RegularNetworkState : CarNetworkState
 {
     [SerializerBitSize(1, BPBitCount.BC15)] public int tyreCompound;
@@ -116,11 +117,11 @@ public class RegularNetworkState : CarNetworkState
     [SerializerBitSize(5, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float carConditionNormalized;
     [SerializerBitSize(6, BPBitCount.BC15)] public int ERSMode;
 
-    /// <summary>Laps completed.</summary>
+    /// <summary>The number of completed laps.</summary>
     [SerializerBitSize(7, BPBitCount.BC63)] public int currentLap;
     [SerializerBitSize(8, BPBitCount.BC3)] public int currentSector;
 
-    /// <summary>0 before the first one. A stop counts when the car leaves the pit lane.</summary>
+    /// <summary>The lap of the car's last pit stop; 0 before the first one. A stop counts when the car leaves the pit lane.</summary>
     [SerializerBitSize(9, BPBitCount.BC63)] public int lastPitStopLap;
     [SerializerBitSize(10, BPBitCount.BC511, BPDecimalPlaces.DP3)] public float currentLapTime;
     [SerializerBitSize(11, BPBitCount.BC511, BPDecimalPlaces.DP3)] public float lastLapTime;
@@ -206,7 +207,7 @@ public class SafetyCarFrequentNetworkState : NetworkState
 
 public class MSG_Update_FrequentState
 {
-    /// <summary>Null in the places beyond the last car.</summary>
+    /// <summary>The states of the cars; null after the last car.</summary>
     [SerializerBitArraySize(0, MSG_Update_RaceHistory.VehicleCount)] public FrequentNetworkState?[] carStates = new FrequentNetworkState?[MSG_Update_RaceHistory.VehicleCount];
     [SerializerBitClass(1)] public SafetyCarFrequentNetworkState safetyCarState = new();
     [SerializerBitSize(2, BPBitCount.BC63)] public int lap;

@@ -3,18 +3,18 @@ using System.Text.Json.Serialization;
 namespace VLTShared;
 
 /// <summary>
-/// An order of a player: for one of his cars, or to leave the race. Fields are sent in
-/// the order in which each class declares them. What an order does is up to the race.
+/// An order that a player gives: for one of his cars, or to leave the race. Fields are sent in the order in which each
+/// class declares them. The orders are carried out where the race runs: on a match server or in the player's own game.
 /// </summary>
 public abstract class MultiplayerOrder(NetworkPacketMessage.MessageType messageType, MultiplayerOrder.Group group)
 {
-    /// <summary>Of the orders of one group for a car, the newest counts.</summary>
+    /// <summary>Groups of orders that replace each other: of the orders in one group for a car, only the newest counts.</summary>
     public enum Group { Pit, Strategy, ERS, AttackMode, FanBoostMode, QuitGame, Count }
 
     [JsonIgnore] public NetworkPacketMessage.MessageType messageType { get; } = messageType;
     [JsonIgnore] public Group group { get; } = group;
 
-    /// <summary>The number that the player's game gave the order; its confirmation repeats it.</summary>
+    /// <summary>The order's number, which the player's game assigns. The match server's confirmation contains the same number.</summary>
     [JsonIgnore] public short ID { get => Number; set => Number = value; }
 
     /// <summary>The car's number in the race; -1 for an order about no car.</summary>
@@ -29,11 +29,11 @@ public class MSG_ORDER_PitVehicle() : MultiplayerOrder(NetworkPacketMessage.Mess
     public short orderID, vehicleID;
     public bool changeTyre;
 
-    /// <summary>A <see cref="SessionStrategy.TyreOption"/>.</summary>
+    /// <summary>The tyres to fit; a <see cref="SessionStrategy.TyreOption"/>.</summary>
     public short tyreOption;
     public bool fixCarCondition, changeFuel;
 
-    /// <summary>In laps.</summary>
+    /// <summary>The fuel to have after the stop, in laps.</summary>
     public float targetFuel;
 
     protected override ref short Number => ref orderID;
@@ -85,21 +85,21 @@ public class MSG_ORDER_QuitGame() : MultiplayerOrder(NetworkPacketMessage.Messag
     protected override ref short Car => ref _noCar;
 }
 
-/// <summary>The match has carried out an order.</summary>
+/// <summary>Confirms that the match server has carried out an order.</summary>
 public class MSG_ORDER_Acknowledgement { public short orderID = -1; }
 
-/// <summary>Confirms a pit stop, with the time that its work will take.</summary>
+/// <summary>Confirms an order for a pit stop, and tells how long the work on the car will take.</summary>
 public class MSG_ORDER_PitData_Acknowledgement : MSG_ORDER_Acknowledgement
 {
-    /// <summary>In place of a compound when the tyres stay on.</summary>
+    /// <summary>The value of <see cref="tyreCompound"/> if the tyres aren't changed.</summary>
     public const short TyresStay = 6;
 
     public short vehicleID = -1;
     public float totalPitTime = -1, tyrePitTime = -1, fuelPitTime = -1, repairTimeImpact = -1;
 
-    /// <summary>A <see cref="TyreSet.Compound"/>.</summary>
+    /// <summary>The compound of the new tyres: a <see cref="TyreSet.Compound"/>, or <see cref="TyresStay"/>.</summary>
     public short tyreCompound;
 
-    /// <summary>As a share of the tank.</summary>
+    /// <summary>The fuel after the stop, as a share of a full tank.</summary>
     public float targetFuelLevel = -1;
 }

@@ -2,37 +2,40 @@ using System.Buffers.Binary;
 
 namespace VLTShared;
 
-/// <summary>Encrypts the end of a packet, so that only the other side can read it.</summary>
+/// <summary>Encrypts everything in a packet after its unencrypted start, so that only the receiver can read it.</summary>
 public delegate byte[] EncryptHandler(byte[] bytes);
 
 /// <summary>
-/// A message as it is sent: the sender's id, the type and the bytes. On its way to the server, a number stands before the
-/// type, by which the server tells a copy from a new packet. Everything after the sender's id is one encrypted block.
+/// A packet: the sender's id, the message type and the message. Packets to the server also contain a number before the type, by which
+/// the server recognises packets that were recorded and sent again. Everything after the sender's id is encrypted as one block.
 /// </summary>
 public sealed class NetworkPacket
 {
     public enum Mode
     {
-        /// <summary>The sender's id stands in front.</summary>
+        /// <summary>The packet starts with the sender's id.</summary>
         MatchSimulation,
         Client,
     }
 
-    /// <summary>A larger datagram may be torn apart on its way.</summary>
+    /// <summary>
+    /// The largest datagram and the largest piece of a split message, in bytes. Larger
+    /// datagrams may be fragmented on their way, and then get lost more easily.
+    /// </summary>
     public const short maxUDPPacketSize = 508, maxUDPPacketSplitSize = 480;
     public const int playerIDLength = 16;
     public const short invalidMessageID = -1;
     public const long invalidPlayerID = -1;
 
-    /// <summary>Type and length.</summary>
+    /// <summary>The bytes for a message's type and length.</summary>
     public const int HeadLength = 4;
 
     private short mMessageType;
     private byte[]? mMessage;
 
     /// <summary>
-    /// On the network, the id of the player's session. Inside a match, his team,
-    /// or one of the ids in <see cref="SimulationLibrary.MultiplayerServer"/>.
+    /// The sender's or receiver's id. On the network, the id of the player's session; within a
+    /// match, his team or one of the ids in <see cref="SimulationLibrary.MultiplayerServer"/>.
     /// </summary>
     public long mPlayerID { get; set; } = invalidPlayerID;
 
@@ -44,7 +47,7 @@ public sealed class NetworkPacket
     public long GetPlayerID() => mPlayerID;
     public bool isValid() => mMessage != null;
 
-    /// <returns>Whether there was a message in it.</returns>
+    /// <returns>Whether the packet contained a message.</returns>
     internal bool Clear()
     {
         var held = Interlocked.Exchange(ref mMessage, null) != null;
@@ -62,7 +65,7 @@ public sealed class NetworkPacket
         return this;
     }
 
-    /// <summary>The message in its envelope.</summary>
+    /// <summary>Reads the packet's message, including its envelope.</summary>
     /// <exception cref="InvalidDataException">The bytes hold no such message.</exception>
     /// <exception cref="EndOfStreamException">The bytes end too early.</exception>
     public T Read<T>() where T : NetworkPacketMessage, new() => Read(new T());
@@ -70,7 +73,7 @@ public sealed class NetworkPacket
     /// <inheritdoc cref="Read{T}()"/>
     public T Read<T>(T inMessage) where T : NetworkPacketMessage => Serializer.Deserialize(inMessage, GetInternalMessageByteArray())!;
 
-    /// <summary>The body inside the envelope.</summary>
+    /// <summary>Reads the body of the packet's message.</summary>
     /// <inheritdoc cref="Read{T}()"/>
     public T ReadBody<T>() where T : class, new() => NetworkPacketMessage.BodyOf<T>(Read<NetworkMessage>().message);
 
@@ -110,7 +113,7 @@ public sealed class NetworkPacket
     }
 }
 
-/// <summary>A packet from a player who waits in the login queue. The ticket for his place there stands in for a session id.</summary>
+/// <summary>A packet from a player in the login queue. It starts with his ticket for the queue, because he has no session yet.</summary>
 public sealed class SessionPacket(long ticket, NetworkPacketMessage.MessageType type, NetworkPacketMessage message)
 {
     public const long invalidPlayerSessionTicket = -1;
@@ -124,7 +127,7 @@ public sealed class SessionPacket(long ticket, NetworkPacketMessage.MessageType 
 
 public enum ClientPacketType : short { NetworkMessage, Handshake, ServiceHealth, DevMessage, SessionMessage }
 
-/// <summary>A datagram on its way to the server.</summary>
+/// <summary>A datagram from a player to the server, before it is decrypted.</summary>
 public readonly record struct ClientPacket(ClientPacketType Type, byte[] Message)
 {
     public static ClientPacketType TypeOf(NetworkPacketMessage.MessageType message) => message switch
@@ -137,14 +140,14 @@ public readonly record struct ClientPacket(ClientPacketType Type, byte[] Message
 
     public byte[] toBytes() => PacketUtility.WithKind((short)Type, Message);
 
-    /// <returns>Null if the datagram is too short.</returns>
+    /// <returns>The packet; null if the datagram is too short.</returns>
     public static ClientPacket? Read(ReadOnlySpan<byte> datagram) => datagram.Length < 2 ? null
         : new((ClientPacketType)BinaryPrimitives.ReadInt16LittleEndian(datagram), datagram[2..].ToArray());
 }
 
 public enum ServerPacketEncryptionMode : short { None, AES, RSA }
 
-/// <summary>A datagram on its way to a player.</summary>
+/// <summary>A datagram from the server to a player, before it is decrypted.</summary>
 public readonly record struct ServerPacket(ServerPacketEncryptionMode encryptionMode, byte[] message)
 {
     public byte[] toBytes() => PacketUtility.WithKind((short)encryptionMode, message);
@@ -152,7 +155,7 @@ public readonly record struct ServerPacket(ServerPacketEncryptionMode encryption
     public static ServerPacket Read(ReadOnlySpan<byte> datagram) =>
         new((ServerPacketEncryptionMode)BinaryPrimitives.ReadInt16LittleEndian(datagram), datagram[2..].ToArray());
 
-    /// <summary>Type, length and message, before any encryption.</summary>
+    /// <summary>The unencrypted content of a datagram: message type, length and message.</summary>
     public static byte[] BodyOf(NetworkPacketMessage.MessageType type, byte[] message) => NetworkPacket.Tail(0, (short)type, message, false);
 }
 

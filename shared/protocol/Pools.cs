@@ -2,9 +2,7 @@ using System.Collections.Concurrent;
 
 namespace VLTShared;
 
-/// <summary>
-/// Keeps objects that a race needs many times a second, so that they aren't made anew each time. Any thread may take and return them.
-/// </summary>
+/// <summary>A pool of used objects, because a race needs many of them every second. Any thread may take and return objects.</summary>
 public class MessagePool<T> where T : class, new()
 {
     private ConcurrentBag<T> mPool = [];
@@ -43,7 +41,7 @@ public static class NetworkStatePool<T> where T : NetworkState, new()
     }
 }
 
-/// <summary>Messages that already have a state for every car, so that data can be read into them.</summary>
+/// <summary>A pool of update messages that already contain a state object for every car, so that received data can be read into them.</summary>
 public static class FrequentUpdateMessagePool
 {
     private static readonly MessagePool<MSG_Update_FrequentState> mPool = new();

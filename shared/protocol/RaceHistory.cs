@@ -1,14 +1,14 @@
 namespace VLTShared;
 
-/// <summary>Which tyres everybody drove in a race.</summary>
+/// <summary>The tyres that each car used in a race.</summary>
 public class MSG_Update_RaceHistory
 {
     public const int VehicleCount = 20;
 
-    /// <summary>Null in the places beyond the last car.</summary>
+    /// <summary>The tyre histories of the cars; null after the last car.</summary>
     [SerializerBitArraySize(0, VehicleCount)] public VehicleRaceHistory?[] vehicleRaceHistory = new VehicleRaceHistory?[VehicleCount];
 
-    /// <summary>The race so far.</summary>
+    /// <summary>Creates the message from the current state of a race.</summary>
     public static MSG_Update_RaceHistory Of(RaceManager race)
     {
         var message = new MSG_Update_RaceHistory();
@@ -33,7 +33,7 @@ public class MSG_Update_RaceHistory
 
 public class VehicleRaceHistory
 {
-    /// <summary>The tyres from the grid and the first nine new sets.</summary>
+    /// <summary>The number of tyre sets that are stored for a car: its first tyres and the first nine changes.</summary>
     public const int MaxEntries = 10;
 
     [SerializerBitSize(0, BPBitCount.BC31)] public short vehicleID;
@@ -45,6 +45,6 @@ public class TyreHistoryEntry
 {
     [SerializerBitSize(0, BPBitCount.BC63)] public short lapNumber = 1;
 
-    /// <summary>A <see cref="TyreSet.Compound"/>.</summary>
+    /// <summary>The compound of the new tyres; a <see cref="TyreSet.Compound"/>.</summary>
     [SerializerBitSize(1, BPBitCount.BC15)] public short newTyreCompound;
 }

@@ -7,7 +7,7 @@ namespace VLTShared
     /// <summary>A piece of a message that is too long for one datagram.</summary>
     public class SplitMessage : NetworkPacketMessage
     {
-        /// <summary>The same for all pieces of a message.</summary>
+        /// <summary>The id of the whole message, the same in all its pieces.</summary>
         public short ID;
         public short messageType, currentIndex, totalPacketCount;
         public byte[] message = [];
@@ -33,7 +33,7 @@ namespace SimulationLibrary
         }
     }
 
-    /// <summary>A message of which some pieces are there.</summary>
+    /// <summary>A split message of which only some pieces have arrived so far.</summary>
     internal sealed class MessageMergerEntry(long player, SplitMessage first, DateTimeOffset now)
     {
         private const double MaxOldTimerMS = 60_000;
@@ -56,7 +56,7 @@ namespace SimulationLibrary
             new NetworkMessage([.. mAllSplitMessages.SelectMany(piece => piece!)]));
     }
 
-    /// <summary>Puts long messages together again, in whatever order their pieces come.</summary>
+    /// <summary>Joins the pieces of split messages, in whatever order they arrive.</summary>
     public sealed class MessageMerger
     {
         private const int MaxSplitMessageEntries = 100;
@@ -65,7 +65,7 @@ namespace SimulationLibrary
 
         private static DateTimeOffset Now => SimContext.ClockHere.GetUtcNow();
 
-        /// <param name="onMerged">Takes the message when its last piece has come.</param>
+        /// <param name="onMerged">Called with the complete message when its last piece has arrived.</param>
         public void ReceivePacket(NetworkPacket inPacket, Action<NetworkPacket> onMerged)
         {
             var part = inPacket.Read<SplitMessage>();

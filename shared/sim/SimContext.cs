@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// All that one race keeps. The static names of the simulation answer from the context that the current thread has
-/// entered, so races run side by side, each on its own thread.
+/// The state of one race. The simulation's static members read the context that the
+/// current thread has entered, so races can run in parallel, each on its own thread.
 /// </summary>
 public sealed partial class SimContext
 {
@@ -11,7 +11,7 @@ public sealed partial class SimContext
     private static int _seedsDrawn;
 
     /// <param name="seed">The same seed gives the same race; null takes one from the clock.</param>
-    /// <param name="clock">Null for the machine's own time.</param>
+    /// <param name="clock">The race's clock; null for the system time.</param>
     public SimContext(int? seed = null, TimeProvider? clock = null)
     {
         Clock = clock ?? new GameClock();
@@ -19,7 +19,7 @@ public sealed partial class SimContext
         Random = new Random((int)Mix((ulong)Seed));
     }
 
-    /// <exception cref="InvalidOperationException">This thread has entered no context.</exception>
+    /// <exception cref="InvalidOperationException">The current thread hasn't entered a context.</exception>
     public static SimContext Current
     {
         get => _current ?? throw new InvalidOperationException(
@@ -27,10 +27,10 @@ public sealed partial class SimContext
         set => _current = value;
     }
 
-    /// <summary>For code that also runs where there is no race, such as the log and the message codecs.</summary>
+    /// <summary>The current thread's context, or null outside races. For code that also runs there, such as the log.</summary>
     public static SimContext? CurrentOrNone => _current;
 
-    /// <summary>The race's clock, or the machine's where there is no race.</summary>
+    /// <summary>The current race's clock, or the system clock outside races.</summary>
     public static TimeProvider ClockHere => _current?.Clock ?? OutsideRaces;
     private static readonly GameClock OutsideRaces = new();
 
@@ -40,7 +40,7 @@ public sealed partial class SimContext
 
     public TimeProvider Clock { get; }
 
-    /// <summary>Makes this the thread's race until the scope is disposed; then the one before is back.</summary>
+    /// <summary>Makes this the current thread's context until the returned scope is disposed of.</summary>
     public Scope Enter()
     {
         var scope = new Scope(_current);
@@ -53,7 +53,7 @@ public sealed partial class SimContext
         public void Dispose() => _current = previous;
     }
 
-    /// <summary>Spreads neighbouring seeds, with which the generator would otherwise start on neighbouring numbers.</summary>
+    /// <summary>Mixes the bits of a seed, because similar seeds would otherwise start with similar random numbers.</summary>
     private static ulong Mix(ulong value)
     {
         value += 0x9E3779B97F4A7C15;

@@ -66,7 +66,10 @@ public class AccountTests
         bool Claim() => career.Call(server => server.Retention_ClaimFacebookLinkReward()).claimed;
     }
 
-    /// <summary>The game is told at each start, because it may have been closed before it removed the card.</summary>
+    /// <summary>
+    /// At every start, the game asks whether a strategy card is locked again. The server reports
+    /// the card until it is off the car, because the game may be closed before it removes it.
+    /// </summary>
     [Fact]
     public void A_card_that_is_no_longer_open_is_told_of_until_it_is_off_the_car()
     {
@@ -95,7 +98,10 @@ public class AccountTests
         }
     }
 
-    /// <summary>The reward comes only once the friend's team has got somewhere, otherwise players would found teams just for that.</summary>
+    /// <summary>
+    /// A player is paid for inviting a friend once the friend's team has made
+    /// some progress, otherwise players would found teams just for the reward.
+    /// </summary>
     [Fact]
     public void Whoever_brings_a_friend_is_told_and_paid_once()
     {
@@ -159,13 +165,13 @@ public class AccountTests
         career.Restart();
         Assert.Equal("Night Shift", career.Login.Payload.Profile.DisplayName);
 
-        // In a new career the lessons ask for a name, which is free.
+        // In a new career, the tutorial asks for a team name, which is free.
         career.Call(server => server.ResetProgress());
         career.SendRequest(new UpdateDisplayNameRequest("Late Shift"));
         career.Restart();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
 
-        // The next name costs something again, even during the lessons.
+        // A second name has to be paid for, even during the tutorial.
         career.SendRequest(new UpdateDisplayNameRequest("Day Shift"));
         career.Restart();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
@@ -176,7 +182,7 @@ public class AccountTests
     {
         using var career = new TestCareer();
         career.Server.RunAs(career.Login.PlayerId, call => call.Player.Earn(CurrencyType.Tokens, 100));
-        // Each new name can be reported again, even by the same players: also a name that was hidden before, and one in a new career.
+        // Each new name can be reported again, even by the same players. This includes a name that was hidden before, and a name in a new career.
         string? ticket = null;
         foreach (var (name, isAnew) in new[] { ("Day Shift", false), ("Late Shift", false), ("Day Shift", false), ("Night Shift", true) })
         {
@@ -196,7 +202,7 @@ public class AccountTests
                 });
             }
             Assert.True(IsHidden());
-            // Friends in a room don't see the name, either.
+            // Members of a friends' room don't see a hidden name, either.
             Assert.Equal(TeamNames.InPlaceOf(career.Login.PlayerId), ((PlayerProfile)career.Server.Handle(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
         }
 
@@ -213,7 +219,7 @@ public class AccountTests
         for (var i = 0; i < 2; i++)
         {
             career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = i }));
-            // Reports by newcomers don't count.
+            // Reports of a name by new players don't count.
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             Assert.Equal(i, career.Server.RunAs(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
             career.ChangeRecord(call => NewAccount.Season(call, 1));

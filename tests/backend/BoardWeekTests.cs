@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>The weekly leaderboards: they change during the week, are counted at its end, and their prizes wait to be collected.</summary>
+/// <summary>The weekly leaderboards: scores change during the week, the places are final at its end, and the prizes wait to be collected.</summary>
 public class BoardWeekTests
 {
     private static EndSeasonResults Results(TestCareer career) => career.Call(server => server.Season_GetResults(new()));
@@ -32,7 +32,7 @@ public class BoardWeekTests
         career.ChangeRecord(call => Assert.Equal((500, 0), (call.Player.Statistics["PrizeMoneySilver"], call.Player.Statistics["PrizeMoneyBronze"])));
     }
 
-    /// <summary>A team that changes its league is on another board afterwards, one that stays is on the same.</summary>
+    /// <summary>A team that changes its league is on another leaderboard afterwards, one that doesn't stays on the same.</summary>
     [Fact]
     public void A_week_pays_once_in_every_league_whether_a_team_leaves_it_or_stays()
     {
@@ -56,7 +56,7 @@ public class BoardWeekTests
         Assert.NotEmpty(stayed);
     }
 
-    /// <summary>Older careers only store the latest week that has paid.</summary>
+    /// <summary>Careers of earlier versions only store the latest week whose prizes were paid.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -95,7 +95,7 @@ public class BoardWeekTests
             // This player has the same score, and an ID that comes before all others.
             call.Session.Execute("INSERT INTO statistics VALUES ('0', $1, 2500, 24000)", board);
             Assert.Equal(place, call.Server.Boards.Position(call.Session, board, 2500, call.Player.Id, out _));
-            // The board itself gives both the same place, too.
+            // The leaderboard lists both players at the same place, too.
             var rows = call.Server.Boards.Top(call.Session, new(board, Version: 2500), call.Player.Id).Leaderboard;
             Assert.Equal([place, place], rows.Where(row => row.StatValue == 24000).Select(row => row.Position));
             Assert.Equal(place + 2, rows[place + 2].Position);
@@ -113,7 +113,7 @@ public class BoardWeekTests
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
     }
 
-    /// <summary>A place wins the same looks every week.</summary>
+    /// <summary>The prize for a place includes the same cosmetics every week.</summary>
     [Fact]
     public void Whoever_wins_his_looks_again_gets_tokens_in_their_place()
     {
@@ -131,7 +131,7 @@ public class BoardWeekTests
             (looks[week], tokens[week]) = (won.Mottos.Length + won.LogoBackgrounds.Length, won.CurrenciesDelta!.PT!.Value);
             Assert.Equal(career.Tokens, won.Currencies!.PT);
         }
-        // The first place is within every bracket, and wins the looks of all of them.
+        // The first place belongs to every bracket, so it wins the cosmetics of all of them.
         Assert.Equal(career.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards")["Global"].Sum(share => share.mottos.Count + share.logoBackgrounds.Count), looks[0]);
         Assert.Equal((0, tokens[0] + 5 * looks[0]), (looks[1], tokens[1]));
     }
@@ -198,7 +198,7 @@ public class BoardWeekTests
             call.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
             call.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
         });
-        // Later requests reuse what was counted for earlier ones.
+        // Later requests reuse the places that were counted for earlier ones.
         foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (BoardConventions.CountId, 1501) })
             Assert.Equal(place, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", PlayerId: who)).Leaderboard.Single().Position);
         string[] neighbours = ["P1399", career.Login.PlayerId, "P1400"];

@@ -146,7 +146,7 @@ public class CareerFileTests
         {
             call.Player.Earn(CurrencyType.Money, 5000);
             call.Player.Save();
-            // What a killed process leaves behind.
+            // Copies the database files during the transaction, as a killed process would leave them.
             foreach (var file in Directory.GetFiles(career.Folder, SqliteStorage.FileName + "*"))
                 File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
         });
@@ -156,7 +156,7 @@ public class CareerFileTests
             var login = TestCareer.SendRequest(backend, new LoginRequest("test-device"));
             Assert.Null(backend.Server.Notice);
             Assert.Equal((career.Login.PlayerId, 292), (login.PlayerId, login.Payload.VirtualCurrency["MN"]));
-            // The race that never started is paid back.
+            // The entry fee for the race that never started is refunded.
             TestCareer.SendRequest(backend, FunctionCall.Of(server => server.Championship_RefundRaceFees()).AsRequest());
             Assert.Equal(300, TestCareer.SendRequest(backend, new GetInventoryRequest()).VirtualCurrency["MN"]);
         }
@@ -209,7 +209,7 @@ public class CareerFileTests
         {
             career.Restart();
             Assert.Equal(i < 2 ? 1 : null, career.Login.RestoredHours);
-            // The first login isn't confirmed, as if its answer had got lost.
+            // After the first login, the game doesn't confirm that it has received the answer, so the next login reports the repair again.
             if (i > 0) career.Call(server => server.Player_LoggedIn(new()));
             Assert.False(career.Login.NewlyCreated);
             Assert.Equal((money, 1), (career.Money, career.SendRequest(new GetStatisticsRequest(["Races"])).Statistics.Single().Value));
@@ -221,7 +221,7 @@ public class CareerFileTests
         career.Log.Clear();
     }
 
-    /// <summary>A clock that only moves by hand. Its timer runs when <see cref="Ring"/> is called.</summary>
+    /// <summary>A clock that only moves when the test sets it. Its timer runs when <see cref="Ring"/> is called.</summary>
     private sealed class ManualClock : TimeProvider
     {
         public DateTimeOffset Now = TestCareer.Start;
@@ -256,7 +256,7 @@ public class CareerFileTests
                 if (hour is 0 or 5 or 79) Assert.Equal(hour + 1, Careers(0));
                 clock.Now += TimeSpan.FromHours(1);
             }
-        // The newest copy was made when the storage was closed, the next one in the last hour, and the oldest in the last hour of the day before.
+        // The newest copy was made when the storage was closed, the second one in the last hour, and the oldest in the last hour of the previous day.
         Assert.Equal([80, 80, 62], Enumerable.Range(0, 3).Select(Careers));
         Directory.Delete(folder, recursive: true);
 
@@ -293,7 +293,7 @@ public class CareerFileTests
         Assert.Equal(2, Directory.GetFiles(profile).Length);
         using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
         {
-            // The session has ended, because a game that is still open shows the state from before.
+            // Restoring the backup has ended the session, because a game that is still open shows the state from before.
             Assert.Equal(BackendErrorCode.NotLoggedIn, server.Handle(new GetInventoryRequest(), ref ticket).Error?.Code);
             Assert.Equal(login.Payload.VirtualCurrency, ((LoginReply)server.Handle(new LoginRequest("test-device"), ref ticket).Reply!).Payload.VirtualCurrency);
         }
@@ -310,7 +310,7 @@ public class CareerFileTests
         Assert.Equal(BackendErrorCode.StorageDamaged, Assert.Throws<RequestFailedException>(() => career.Call(server => server.Team_SetRaceTeam())).Error.Code);
         string? ticket = null;
         Assert.Equal(-1, ((LoginReply)career.Server.Handle(new LoginRequest("test-device", Newcomer: true), ref ticket).Reply!).RestoredHours);
-        // The first lessons ask for a name again.
+        // The tutorial asks for a team name again.
         career.SendRequest(new UpdateDisplayNameRequest("Late Shift"));
         career.Restart();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);

@@ -23,14 +23,15 @@ public class CareerFlowTests
         Assert.DoesNotContain(payload.ReadOnlyData.Keys, key => key[0] == '$');
     }
 
-    /// <summary>The two cars that a newcomer can choose from, and their liveries.</summary>
+    /// <summary>Tested with both cars that a new player can choose from, and their liveries.</summary>
     [Theory]
     [InlineData(0, 39)]
     [InlineData(1, 149)]
     public void A_new_team_drives_the_car_that_it_has_picked(int option, int livery)
     {
         using var career = new TestCareer();
-        // A player who has skipped the lessons gets the same cars at the next start, even in an older career, because no shop sells them.
+        // A player who has skipped the tutorial gets the same two cars at the next
+        // start, even in an older career, because the shop doesn't sell them.
         career.ChangeRecord(call => call.Player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLivery] }));
         career.Restart();
         var founded = career.Data<VehicleOwnership>("LiveriesOwned");
@@ -38,7 +39,7 @@ public class CareerFlowTests
         career.Call(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = option }));
         Assert.Equivalent(career.Data<VehicleOwnership>("LiveriesOwned"), founded, strict: true);
         Assert.Equal(livery, career.Data<int>("LiveryID"));
-        // Each car keeps the colours that it had last.
+        // Each car keeps the livery that was last chosen for it.
         var chosen = career.Data<LiverySelections>("LiveriesSelected").selections;
         Assert.Equal(livery, chosen.Single(car => car.vehicleID == career.Server.Content.Livery(livery)!.VehicleID).liveryID);
     }
@@ -85,7 +86,7 @@ public class CareerFlowTests
         Assert.True(award.Amount > 0);
         Assert.Equal(award.DevCurrency.DevItems.Sum() - materials.Sum(), award.Delta.Sum() + award.Amount + award.TraitDeltas.SelectMany(trait => trait.Items).Sum(item => item.Amount));
 
-        // Win and third place, no target reached as none was set.
+        // The prizes for first and third place, without a bonus from the sponsor, because no target was set.
         Assert.Equal(100 + 70, result.RewardsResult.RewardsDelta.MN);
         Assert.Equal((300 - 8 + 170, 25 + 20), (result.RewardsResult.Rewards!.MN, result.RewardsResult.Pts));
         var again = career.Call(server => server.PostRace_ProcessResults());

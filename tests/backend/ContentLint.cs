@@ -18,7 +18,7 @@ public sealed partial class ContentLint(string root)
 
     private readonly Dictionary<string, List<Leaf>> _files = [];
 
-    /// <summary>Every dead reference, a line each: file, line, what is named, and that it doesn't exist.</summary>
+    /// <summary>One line for each reference to something that doesn't exist, with its file, line and target.</summary>
     public IEnumerable<string> DeadReferences()
     {
         var traits = Names($"{Title}StatsTraits [].ID", "bundles/simbalancedata/RaceTraitsRedisData [].ID");
@@ -97,7 +97,7 @@ public sealed partial class ContentLint(string root)
 
     private static bool IsSum(string prize) => Enum.Parse<EventRewardType>(prize[..prize.IndexOf('+')]) is EventRewardType.Cash or EventRewardType.PaddockTokens;
 
-    /// <summary>The tables of event prizes, as kind and ID.</summary>
+    /// <summary>The reward tables of events, each as its kind and ID.</summary>
     private HashSet<string> EventTables() =>
     [
         .. Of(EventRewardStructureType.Ladder, Names($"{Events}LadderRewards[].id")),
@@ -131,7 +131,7 @@ public sealed partial class ContentLint(string root)
     [GeneratedRegex(@"\w+")]
     private static partial Regex Word { get; }
 
-    /// <summary>The icon with which a sprite is drawn: "overtake" for "Cards-Trait_overtake".</summary>
+    /// <summary>The icon in a sprite's name: "overtake" for "Cards-Trait_overtake".</summary>
     private static string Picture(string sprite) => sprite[(sprite.LastIndexOfAny(['-', '_']) + 1)..];
 
     /// <summary>All possible rewards, as type and item. Only cosmetics name an item; money and materials don't.</summary>
@@ -200,7 +200,7 @@ public sealed partial class ContentLint(string root)
         var bytes = File.ReadAllBytes(file);
         var (line, counted) = (1, 0);
         var reader = new Utf8JsonReader(bytes, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
-        // The path to the next value: names, and for each list how many values it had so far.
+        // The path to the next value. For each list on it, the number of values read so far.
         var way = new Stack<(string Name, bool List, int Count)>();
         var property = "";
         while (reader.Read())

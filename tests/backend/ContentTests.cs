@@ -59,7 +59,7 @@ public class ContentTests
             .Select(key => $"title data lacks {key}")
             .Concat(Numbers.Except(Content.Numbers.Keys).Select(name => $"BalanceData lacks {name}"))
             .Concat(Lists.Except(Content.Lists.Keys).Select(name => $"BalanceDataArray lacks {name}")));
-        // A game whose version isn't listed tells its player to update.
+        // The game's own version must be listed, otherwise the game would ask its player to update.
         Assert.Contains("2024.1.0", Json.Read<Dictionary<string, VersionData>>(title["VersionData"]).Keys);
     }
 
@@ -77,7 +77,7 @@ public class ContentTests
     [Fact]
     public void The_career_can_be_played_with_what_there_is() => Nothing(Cards().Concat(Rules()).Concat(Shops()));
 
-    /// <summary>Performance above the range of a series makes a car no faster there, so players would pay for upgrades that do nothing.</summary>
+    /// <summary>Performance above a series' range doesn't make a car any faster there, so players would pay for upgrades without an effect.</summary>
     [Fact]
     public void The_best_car_that_can_be_built_in_a_series_is_within_its_range() => Assert.All(Content.Ladder.Series, series =>
     {
@@ -114,8 +114,8 @@ public class ContentTests
     }
 
     /// <summary>
-    /// One lap more or less can change which tyres are best, so a changed
-    /// lap time or race length could give all circuits the same answer.
+    /// The best tyres should differ between circuits. A changed lap time or
+    /// race length can alter the number of laps, and with it the best tyres.
     /// </summary>
     [Fact]
     public void In_the_first_two_series_the_best_tyres_differ_and_have_a_rival()
@@ -126,7 +126,7 @@ public class ContentTests
         Assert.InRange(races.CountBy(race => race[0].Tyres).Max(answer => answer.Value), 1, 0.4 * races.Length);
         Assert.All(races, race => Assert.InRange(race[1].Cost - race[0].Cost, 0, 1));
 
-        // All pairs of dry tyres, with the time that they lose in a race with one stop; the best first.
+        // All pairs of dry tyres, with the time that each loses in a race with one pit stop, best pair first.
         static (string Tyres, float Cost)[] Answers(ChampionshipData.CircuitAndLayout race, RaceSessionLength length)
         {
             DesignData.instance.LoadBalanceData(SimContent.CreateConfig(new((Circuit.ECircuit)race.circuit, race.layout, length)));
@@ -187,7 +187,7 @@ public class ContentTests
                 if (next.Perf + next.Rel <= before.Perf + before.Rel || next.DevItemCost.Sum() <= before.DevItemCost.Sum())
                     yield return $"level {department.IndexOf(next)} of {next.Icon} brings nothing, or costs no more than the one before";
 
-        // What ./sim season measures has to be what players drive.
+        // The championships' rules must equal the rule sets with which "./sim season" measures races.
         foreach (var (id, balanced) in new[] { (1, "TwoCompounds"), (8, "Early"), (3, SimContent.StandardRules) })
             if (!Content.Ruleset(id)!.ParseRuleFlags().ToHashSet().SetEquals(SimContent.GetRules(balanced)))
                 yield return $"rules {id} differ from {balanced}, with which races are balanced";

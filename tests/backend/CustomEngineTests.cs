@@ -3,7 +3,7 @@ using Career;
 
 namespace Tests;
 
-/// <summary>The engine that a team of the top series builds anew every week.</summary>
+/// <summary>The engine that a team of the top series develops anew every week.</summary>
 public class CustomEngineTests
 {
     private static TestCareer OnDay(int day, int week = 0)
@@ -55,7 +55,7 @@ public class CustomEngineTests
         var other = engine.Modes.First(mode => !CustomEngineRules.IsSavingMode(mode));
         career.CallRefused(server => server.CustomEngine_SetMode(new() { index = 0, mode = other }));
 
-        // Another mode can't get there by changing places with a saving one, either.
+        // The first slot only takes fuel-saving modes. Swapping the modes of two slots can't put another one there, either.
         career.CallRefused(server => server.CustomEngine_SetMode(new() { index = 1, mode = engine.Modes[0] }));
     }
 

@@ -3,7 +3,7 @@ using Career;
 
 namespace Tests;
 
-/// <summary>What changes with the day and the week: rewards, leagues, boards and bans.</summary>
+/// <summary>What changes every day or week: daily rewards, leagues, leaderboards and bans.</summary>
 public class DailyAndWeeklyTests
 {
     [Fact]
@@ -32,7 +32,7 @@ public class DailyAndWeeklyTests
         using var career = new TestCareer();
         var published = Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata")).FullName;
         int[] given = [0, 2, 5];
-        // The last of these days also has a sponsor's reward.
+        // Only the last of these three days also has a sponsor's reward.
         var presents = given.Select(static day => (Day: day, Path: 0)).Append((Day: 5, Path: 1))
             .Select(static present => $$"""{ "dayIndex": {{present.Day}}, "path": {{present.Path}}, "reward": { "rewardType": 1, "rewardValue": 2 } }""");
         File.WriteAllText(Path.Combine(published, "DailyLoginRewards_2024.1.0.json"), $$"""{ "data": { "0": [{{string.Join(", ", presents)}}] } }""");
@@ -116,7 +116,7 @@ public class DailyAndWeeklyTests
     [Fact]
     public void A_vote_brings_followers_and_can_turn_the_ban()
     {
-        // A week in which the votes of the computer teams' followers are almost equal, so that one player decides.
+        // Finds a week in which the votes of the computer teams' followers are almost equal, so that one player's vote decides.
         var week = Enumerable.Range(Calendar.WeekIndex(TestCareer.Start.UtcDateTime), 50)
             .First(w => GoverningBody.Votes(w) is var (a, b) && Math.Abs(a - b) < GoverningBody.Followers);
         var (forA, forB) = GoverningBody.Votes(week);

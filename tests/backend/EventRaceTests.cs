@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>Races that are held for some days only: each week another event, unless one was published.</summary>
+/// <summary>Event races. The event changes every week, unless the operator has published one.</summary>
 public class EventRaceTests
 {
     private static readonly RequestPayForRace Entry = new() { GameMode = (int)GameModes.Event };
@@ -47,18 +47,18 @@ public class EventRaceTests
         career.Clock.Hold(end.AddMinutes(2));
         var result = Finish(career, plan);
         Assert.Equal((number, 47, 47), (result.EventNumber, result.EventPts, result.Rewards!.EC));
-        // The race counts neither in the career's statistics nor in the week's.
+        // Event races count neither in the career's statistics nor in the weekly ones.
         career.ChangeRecord(call => Assert.Equal((0, 0), (call.Player.Statistics["WeeklyRaces"], call.Player.Statistics["Races"])));
         Assert.Equal(47, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints", Version: number)).Leaderboard.Single().StatValue);
 
-        // Six weeks later the same event is held again: the player still has his stars, and the board is empty.
+        // Six weeks later the same event is held again: the player still has the stars that he won, and the leaderboard is empty.
         GoTo(career, eventData => eventData.isEventCurrencyPayment);
         Assert.Equal(47, career.Balances["EC"]);
         Assert.Equal(0, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints")).Leaderboard.Single().StatValue);
         career.SendRequest(new PurchaseItemRequest("event_parts", "EC", 40, ShopRules.EventStore));
         Assert.Equal(7, career.Balances["EC"]);
 
-        // The day's first race is free, the next one takes stars, and gives them back when it isn't run.
+        // The day's first race is free. The next one costs stars, which are paid back if the race doesn't take place.
         Store(career, Enter(career), 19, 20);
         career.Clock.Move(TimeSpan.FromMinutes(3));
         Assert.Contains("costs 10", career.CallRefused(server => server.Championship_PayForRace(Entry)));
@@ -93,7 +93,7 @@ public class EventRaceTests
         Assert.Equal(DilemmaFunctions.RacesBetween - 1, career.Call(server => server.PostRace_ForfeitRace()).DilemmaRaces);
     }
 
-    /// <summary>When the event is held again, players get tokens in place of the looks that they already have.</summary>
+    /// <summary>When an event is held again, players get tokens in place of cosmetics that they already have.</summary>
     [Fact]
     public void A_ladder_pays_each_step_once_with_tokens_and_looks()
     {
@@ -104,7 +104,7 @@ public class EventRaceTests
             career.ChangeRecord(call =>
             {
                 call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 8;
-                SeasonPassFunctions.Current(call);    // pays what the last season pass still owed, before the tokens are counted
+                SeasonPassFunctions.Current(call);    // pays the rewards that are left from the last season pass, before the tokens are counted
             });
             var steps = career.Server.Content.Events.LadderRewards.First(ladder => ladder.id == 3).levels;
             var (tokens, fees) = (career.Tokens, 0);
@@ -146,7 +146,7 @@ public class EventRaceTests
         Assert.Equal((20, 20), (drivers.Length, drivers.Distinct().Count()));
     }
 
-    /// <summary>With a lent team, players win almost every race, so such events pay for the place on the board at their end.</summary>
+    /// <summary>Events with lent teams pay for the final place on the leaderboard, because players win almost every race with these teams.</summary>
     [Fact]
     public void A_published_event_takes_the_place_of_all_others_lends_its_teams_and_pays_each_time_that_it_is_held()
     {
@@ -167,7 +167,7 @@ public class EventRaceTests
             Assert.Equal((EventData.State.Running, 0), (CurrentEvent(career).state, CurrentEvent(career).daysUntilStart));
             if (week == 0) Assert.Contains("team", career.CallRefused(server => server.Championship_PayForRace(Entry)));
 
-            // The choice still holds the next time, even if the player has raced with his own team meanwhile.
+            // The player's choice among the lent teams is still valid in the next event, even if he has raced with his own team meanwhile.
             if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
             else career.ChangeRecord(call => EventFunctions.CheckTeam(call, new()));
             var plan = Enter(career);
@@ -224,7 +224,7 @@ public class EventRaceTests
         Assert.Equal(BoardPlaces.BracketOf(best, place.Position, 81)!.tokens, career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
         Assert.Equal(47, Finish(career, Enter(career)).TotalPoints);
 
-        // The first event comes back, but has already paid.
+        // Without the published file, the first event is held again. It has already paid its rewards.
         File.Delete(file);
         career.Restart();
         Assert.Equal(7 * 47, Finish(career, Enter(career)).TotalPoints);
@@ -250,7 +250,7 @@ public class EventRaceTests
         var result = career.Call(server => server.PostRace_ProcessResults());
         Assert.Empty(result.DriverResults);
         Assert.Empty(result.TicksResult.driverContracts);
-        // A trait of one of the lent drivers adds 120.
+        // A trait of one of the lent drivers adds 120 to the prize money.
         Assert.Equal(prizes.PayFor(1) + prizes.PayFor(2) + 120, result.RewardsResult.RewardsDelta.MN);
 
         career.Clock.Move(TimeSpan.FromMinutes(3));
@@ -297,7 +297,10 @@ public class EventRaceTests
         Assert.Equal(EventBracketPercentage.Top1, career.Call(server => server.Event_CollectRewards()).Bracket);
     }
 
-    /// <summary>Otherwise a player who had to wait for a full server could win the event after its first prize was paid.</summary>
+    /// <summary>
+    /// An event race can't begin so late that it would end after the event. Otherwise a player
+    /// who had to wait for a full server could win the event after its first prize was paid.
+    /// </summary>
     [Fact]
     public void No_race_of_an_event_ends_after_its_prizes_are_paid()
     {

@@ -3,7 +3,7 @@ using Career;
 
 namespace Tests;
 
-/// <summary>The collector of usage events.</summary>
+/// <summary>How the backend collects and deletes usage events.</summary>
 public sealed class EventTests : IDisposable
 {
     private readonly TestCareer _career = new();
@@ -29,7 +29,10 @@ public sealed class EventTests : IDisposable
         Assert.Throws<RequestFailedException>(() => _career.SendRequest(new EventPackageRequest(_source, EventCollector.Checksum(Body(_source), key), Body(_source))));
     }
 
-    /// <summary>A shared database carries out both requests at the same time.</summary>
+    /// <summary>
+    /// A player's events may arrive while his earlier ones are being deleted,
+    /// because a shared database carries out both requests at the same time.
+    /// </summary>
     [Fact]
     public void Whoever_is_forgotten_while_a_package_is_on_its_way_is_forgotten_with_it()
     {
@@ -77,7 +80,7 @@ public sealed class EventTests : IDisposable
     {
         var logs = new RequestLogAnalytics { source = _source, logs = [new() { category = "Session", json = "{}" }] };
         _career.Call(server => server.Analytics_Log(logs));
-        // The player has agreed on another machine only.
+        // The player has only agreed to usage events on another machine.
         _career.SendRequest(new StartEventsRequest($"{Guid.Empty}"));
         _career.Call(server => server.Analytics_Log(logs));
         Assert.Empty(StoredEvents);

@@ -3,7 +3,7 @@ using Career;
 
 namespace Tests;
 
-/// <summary>Lasting groups of players.</summary>
+/// <summary>Permanent groups of players, to which members invite their friends.</summary>
 public class GroupTests
 {
     private static T RunAs<T>(TestCareer career, string player, Func<ServerCall, T> act) => career.Server.RunAs(player, act);
@@ -27,7 +27,7 @@ public class GroupTests
         var group = RunAs(career, founder, call => new GroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;
         Assert.Throws<RefusedException>(() => RunAs(career, founder, call => new GroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Another" })));
 
-        // Only friends are invited, and only the invited come in.
+        // Only friends can be invited into a group, and only invited players can join it.
         Assert.Throws<RefusedException>(() => RunAs(career, founder, call => Invite(call, stranger)));
         Assert.Throws<RefusedException>(() => RunAs(career, stranger, call => Accept(call)));
         RunAs(career, founder, call => Invite(call, friend));

@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>The news tells what the calendar brings, and only that.</summary>
+/// <summary>The game's news about events, season passes and other dates must agree with the calendar.</summary>
 public class NewsTests
 {
     [Fact]
@@ -21,7 +21,7 @@ public class NewsTests
             Assert.All(news, item => Assert.True(item.Timestamp <= career.Clock.UtcNow && DateTime.Parse(Json.Read<TitleNewsBody>(item.Body).ExpiryTime).ToUniversalTime() > career.Clock.UtcNow));
             Assert.InRange(news.Count(item => seen.Add(item.NewsId)), 0, 4);
 
-            // The numbers in the news are true, and so are the days that pages count.
+            // The numbers in the news, and the days left that the game's pages show, are correct.
             var (eventData, pass) = (career.Server.TitleData.Event(career.Clock.UtcNow), career.Server.TitleData.SeasonPass(day));
             Assert.All(Numbers(NewsTopic.EventBegins), days => Assert.Equal(eventData.daysUntilEnd, days));
             Assert.All(Numbers(NewsTopic.Ban), share => Assert.InRange(share, 50, 100));

@@ -27,11 +27,11 @@ public class RuleTests
         Assert.Equal(price, VehicleRules.Price(new() { paddockTokens = 400, racePoints = 1000 }, points));
 
     [Theory]
-    [InlineData(2, 2, 3, 2, true)]     // an earlier series
-    [InlineData(2, 2, 2, 1, true)]     // the class has been completed
-    [InlineData(2, 2, 2, 2, false)]    // still in it
+    [InlineData(2, 2, 3, 2, true)]    // the card belongs to an earlier series
+    [InlineData(2, 2, 2, 1, true)]    // the card's class has been completed
+    [InlineData(2, 2, 2, 2, false)]    // the player is still in the card's class
     [InlineData(2, 2, 1, 0, false)]
-    [InlineData(0, 9, 0, 1, true)]     // open from the start
+    [InlineData(0, 9, 0, 1, true)]    // cards of series 0 and class 9 are open from the start
     public void A_card_opens_when_its_class_is_completed(int unlockSeries, int unlockClass, int series, int highestClass, bool open) =>
         Assert.Equal(open, Unlocks.IsUnlocked(unlockSeries, unlockClass, series, highestClass));
 
@@ -71,7 +71,7 @@ public class RuleTests
         Assert.Equal((new DateTime(2026, 3, 4, 10, 10, 0), 60), (start, slot));
     }
 
-    /// <summary>Drivers with a rating up to this one accept the middle offer. The limit depends on what a driver wants.</summary>
+    /// <summary>The highest rating at which drivers accept a medium offer. It depends on what the driver wants.</summary>
     [Theory]
     [InlineData("DC18", 71)]
     [InlineData("DC40", 59)]
@@ -170,8 +170,8 @@ public class RuleTests
     public void Conditions_of_traits_are_judged_on_both_cars()
     {
         var (first, second) = (Car("DC18", "DS60"), Car("DC40", "DS57"));
-        Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(0, "SP"));        // equal cars: neither is the better
-        Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(1, "RATING"));    // no compatriots
+        Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(0, "SP"));    // this trait needs the better car, and both cars are equal
+        Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(1, "RATING"));    // this trait needs a team-mate from the same country
         first.PartsPerformance++;
         Assert.Equal(10, new RaceTeam(Content, first, second).TraitBonus(0, "SP"));
         Assert.Equal(4, new RaceTeam(Content, first, Car("DC18", "DS57")).TraitBonus(1, "RATING"));
@@ -206,7 +206,7 @@ public class RuleTests
         Assert.Equal(Drivers().Length - 1, Drivers(left).Distinct().Intersect(Drivers()).Count());
         Assert.DoesNotContain(left, Drivers(left));
 
-        // Other players' games get the same value from the deck.
+        // The deck, which is sent to other players' games, has the same value.
         var deck = new ComputerTeams(Content).Deck(teams[0]);
         Assert.Equal(teams[0].Cars[0].BaseStat(DriverStats.Race),
             Content.Driver(deck.Drivers[0].ItemId)!.GetStat(DriverStats.Race) + deck.Drivers[0].Upgrades[3]);

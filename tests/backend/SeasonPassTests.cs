@@ -51,7 +51,7 @@ public class SeasonPassTests
     {
         using var career = new TestCareer();
         var (passes, before) = (career.Server.TitleData.Authored<SeasonPassDataEntry[]>(TitleData.Passes), Runs());
-        // A list with the same passes is only a correction, which takes effect at once.
+        // If the published list has the same season passes, it only corrects them, and takes effect at once.
         foreach (var pass in passes) pass.levels = 7;
         career.Publish(TitleData.Passes, passes);
         Assert.Equal(7, career.Server.TitleData.SeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.levels);
@@ -67,7 +67,7 @@ public class SeasonPassTests
         career.Clock.Move(TimeSpan.FromDays(TitleData.PassDays));
         career.Restart();
         Assert.StartsWith("New ", Runs());
-        // The last pass is still known, for players who come back and have rewards left from it.
+        // The server still knows the last season pass, because players who come back may have rewards left from it.
         Assert.Equal(before, career.Server.TitleData.PassOf(Calendar.DayIndex(career.Clock.UtcNow) / TitleData.PassDays - 1).name);
 
         string Runs() => career.Server.TitleData.SeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.name;
@@ -77,7 +77,7 @@ public class SeasonPassTests
     public void Levels_that_were_reached_are_paid_at_the_first_login_after_the_end()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => SeasonPassFunctions.Current(call).totalValue = 13);    // the first five levels
+        career.ChangeRecord(call => SeasonPassFunctions.Current(call).totalValue = 13);    // enough points for the first five levels
         Claim(career, 0, 0);
         var (tokens, logos) = (career.Tokens, career.Data<List<string>>("CosmeticLogos").Count);
         career.Clock.Move(TimeSpan.FromDays(2 * TitleData.PassDays));
@@ -134,7 +134,10 @@ public class SeasonPassTests
         if (races) Assert.Empty(Hear());
     }
 
-    /// <summary>Only the player's own game can show him what the last pass has paid.</summary>
+    /// <summary>
+    /// The remaining rewards of the last season pass are paid when the player's game
+    /// asks, not when a match server reports, because only the game can show them.
+    /// </summary>
     [Fact]
     public void A_match_server_that_lets_a_player_go_leaves_the_last_pass_to_his_game()
     {

@@ -9,7 +9,7 @@ using ServiceTool;
 
 namespace Tests;
 
-/// <summary>The service that many players share: their logins and calls, its certificate, floods and crashes.</summary>
+/// <summary>Tests the backend service that many players share: logins, calls, its certificate, floods and crashes.</summary>
 public class ServiceTests
 {
     [Fact]
@@ -27,7 +27,7 @@ public class ServiceTests
         Wait(other, new UpdateDisplayNameRequest("Night Shift"));
         Assert.Equal("Night Shift", career.SendRequest(new GetPlayerProfileRequest(login.PlayerId)).DisplayName);
 
-        // Others see the looks that a player has chosen, not what he owns.
+        // Other players can read which cosmetics a player has chosen, but not which ones he owns.
         Assert.Equal(["CosmeticSelection", "LiveryID"],
             Wait(other, new GetReadOnlyDataRequest(PlayerId: career.Login.PlayerId)).Data.Keys.Order());
         var taken = Assert.Throws<RequestFailedException>(() => career.SendRequest(new UpdateDisplayNameRequest("night shift")));
@@ -98,7 +98,7 @@ public class ServiceTests
         // Invitations from earlier versions have the fingerprint of the whole certificate, not of its key.
         var invitations = new[] { service.Address, $"{service.Address.Split('#')[0]}#{first}" };
         Assert.Equal([first, first], await Ask());
-        // A certificate may be written before its key.
+        // While a certificate is being renewed, its file may already be new and its key file still the old one.
         Renew(key, otherKey);
         Assert.Equal([first, first], await Ask());
         Assert.Contains("belongs to another certificate", Assert.Single(said));
@@ -106,7 +106,7 @@ public class ServiceTests
         Assert.Equal([second, null], await Ask());
         Renew(otherKey);
         Assert.Equal([second, null], await Ask());
-        // The operator is told, and a restart changes nothing.
+        // The service tells its operator about the different key, and still uses the old fingerprint after a restart.
         Assert.Contains("a different key", said[^1]);
         Assert.Equal(service.Address.Split('#')[1], Open().Pin);
 
@@ -164,7 +164,7 @@ public class ServiceTests
         using var game = new ServiceClient(service.Address);
         var (first, second) = ((await game.Send(new LoginRequest("first-device"), null)).Ticket!, (await game.Send(new LoginRequest("second-device"), null)).Ticket!);
 
-        // Strangers with a ticket made up for each call, and a player who wants everything for himself.
+        // Two floods at the same time: from strangers with a made-up ticket for each call, and from a player who has logged in.
         var floods = Task.WhenAll(UntilHeldBack(i => $"made-up-{i}"), UntilHeldBack(_ => first));
         do Assert.NotNull((await game.Send(new GetServerTimeRequest(), second)).Reply);
         while (await Task.WhenAny(floods, Task.Delay(50, TestContext.Current.CancellationToken)) != floods);
@@ -203,13 +203,13 @@ public class ServiceTests
     }
 
     /// <summary>
-    /// A game that has given up repeats the call or goes on. If the first
-    /// one still arrived, it would be carried out twice, or too late.
+    /// A game repeats a call that has timed out, or goes on without it. If the
+    /// first call still arrived, it would be carried out twice, or too late.
     /// </summary>
     [Fact]
     public async Task What_a_game_has_given_up_never_arrives()
     {
-        // The socket takes only the beginning of the call, and the rest when the game no longer waits.
+        // The socket accepts only the beginning of the call, and the rest only after the game has stopped waiting.
         using var line = new Socket(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { ReceiveBufferSize = 4000 };
         line.Bind(new IPEndPoint(IPAddress.Loopback, 0));
         line.Listen();
@@ -271,7 +271,7 @@ public class ServiceTests
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => call.Player[CurrencyType.Tokens] = 12 * 10 + 5);
-        // With a database, the second server stands for another machine.
+        // With a shared database, the second server represents another machine.
         using var second = TestCareer.IsOnPostgres ? career.OpenServer() : null;
         string? ticket = null;
         career.Server.Handle(new LoginRequest("test-device"), ref ticket);
@@ -287,7 +287,7 @@ public class ServiceTests
         Assert.Equal((10, 5), (sold, career.Tokens));
     }
 
-    /// <summary>For a longer run: <c>servicetool kills 200</c>.</summary>
+    /// <summary>A short run of the crash test. For a longer one, use <c>servicetool kills 200</c>.</summary>
     [Fact]
     public async Task A_service_that_is_killed_loses_and_doubles_nothing()
     {
@@ -297,7 +297,7 @@ public class ServiceTests
         Assert.InRange(report.Deeds, 1, int.MaxValue);
     }
 
-    /// <summary>For a longer run: <c>servicetool days 30 200</c>.</summary>
+    /// <summary>A short run of the endurance test. For a longer one, use <c>servicetool days 30 200</c>.</summary>
     [Fact]
     public void Days_with_kills_and_a_database_that_is_away_cost_nobody_his_race()
     {
@@ -307,7 +307,7 @@ public class ServiceTests
         Assert.Equal((6, 3), (report.Races, report.Refunds));
     }
 
-    /// <summary>For a longer run: <c>servicetool siege 10</c>.</summary>
+    /// <summary>A short run of the attack test. For a longer one, use <c>servicetool siege 10</c>.</summary>
     [Fact]
     public async Task Nothing_that_strangers_send_reaches_the_player_beside_them()
     {

@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>What can be bought, how often, and that nobody gets rich or cheated by it.</summary>
+/// <summary>The shop: what can be bought and how often, and that no purchases bring a profit or a loss by mistake.</summary>
 public class ShopTests
 {
     private static PurchaseReply Buy(TestCareer career, string id, string? store = null)
@@ -53,7 +53,7 @@ public class ShopTests
             Assert.Equal(deals.Select(deal => deal.ItemID).Order(), career.SendRequest(new GetStoreItemsRequest(ShopRules.DealsStore)).Store.Select(item => item.ItemId).Order());
             foreach (var deal in deals.Where(deal => deal.SlotID != "LiveryBundle" || day == 0))
             {
-                // Games buy a free item for 0 money.
+                // Games buy a free item at a price of 0.
                 if (career.SendRequest(new GetStoreItemsRequest(deal.StoreID)).Store.Find(item => item.ItemId == deal.ItemID)!.VirtualCurrencyPrices.Values.Sum(price => price) == 0)
                 {
                     career.SendRequest(new PurchaseItemRequest(deal.ItemID, "MN", 0, deal.StoreID));
@@ -93,7 +93,7 @@ public class ShopTests
         Buy(career, "viptoken_silver");
         Buy(career, "viptoken_silver");
         Assert.Equal([14], DaysLeft());
-        // Two weeks of silver have cost as much as eleven and a half days of gold.
+        // When a player with a silver membership buys a gold one, the remaining silver days are converted by price: 14 of them into 11.
         Buy(career, "viptoken");
         Assert.Equal([41], DaysLeft());
         Refused(() => Buy(career, "viptoken_silver"));
@@ -107,7 +107,7 @@ public class ShopTests
         var tokens = career.Tokens;
         foreach (var id in new[] { "viptoken", "viptoken_silver" }) Refused(() => Buy(career, id));
         Assert.Equal(tokens, career.Tokens);
-        // A new career ends the membership that was won in the old one, but not one that was bought.
+        // Starting a new career ends the membership that was won in the old one, but keeps one that was bought.
         career.Call(server => server.ResetProgress());
         Assert.Equal([99], DaysLeft());
 

@@ -8,10 +8,10 @@ using GameEnums = Career.GameEnums;
 
 namespace Tests;
 
-/// <summary>Everything that the game offers costs what it says, only once, and does what it promises.</summary>
+/// <summary>Prices and effects are as stated: everything costs what the game says, only once, and does what its text promises.</summary>
 public class StatedEffectTests
 {
-    /// <summary>The number in the text of a project, or of an engineer's speciality, is the difference that it makes.</summary>
+    /// <summary>The number in the text of a project, or of an engineer's speciality, must equal its effect.</summary>
     [Fact]
     public void Projects_and_engineers_bring_what_their_words_promise()
     {
@@ -188,7 +188,7 @@ public class StatedEffectTests
             Takes(isNew ? career.Server.Content.TraitCost(trait) : new int[9], server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.ID, TraitID = trait }));
             Takes(isNew ? engine.EMCost[1].DI : new int[9], server => server.Engines_UnlockEngineMode(new() { ItemId = engine.ID, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
         }
-        // Each car has modes of its own.
+        // Engine modes are chosen for each car separately.
         career.Call(server => server.Engines_ChooseEngineMode(new() { ItemId = engine.ID, CarId = 1, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
         Assert.Equal(engine.EngineModes[1].Ids, Team().Cars.Select(car => car.EngineModes[1]));
 
@@ -251,7 +251,7 @@ public class StatedEffectTests
         career.ChangeRecord(call =>
         {
             var table = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
-            // From the top, so that no tier has given the cards of the next one.
+            // Begins with the top tier, so that the cards of each tier can't be left from the tier that was checked before.
             foreach (var series in call.Content.Ladder.Series.Skip(1).Reverse())
             {
                 NewAccount.Season(call, series.ID);
@@ -289,7 +289,7 @@ public class StatedEffectTests
         });
     }
 
-    /// <summary>Ordering the same twice takes the money only once.</summary>
+    /// <summary>An order that is sent twice costs money only once.</summary>
     [Fact]
     public void Whatever_is_ordered_takes_the_money_and_the_time_of_its_table()
     {
@@ -362,7 +362,7 @@ public class StatedEffectTests
                     functions.Sponsor_Collect(new());
                     Assert.Equal((said.money, said.tokens), (call.Player.Money - money, call.Player.Tokens - tokens));
                 }
-            // After the last tier of sponsors, the first one comes back with the next race.
+            // After the last tier of sponsors, the first tier opens again with the next race.
             Assert.Equal(SponsorState.Locked, call.Sponsor.state);
             Race(call);
             Assert.Equal((SponsorState.Choosing, 0), (call.Sponsor.state, call.Sponsor.tier));
@@ -408,7 +408,7 @@ public class StatedEffectTests
 
                         var prizes = call.Content.Payment(championship.PerRacePaymentID)!;
                         Assert.True(result is { P: true, Promoted: true });
-                        if (call.CareerProgress.Series > series.ID) Assert.Equal(call.In(TimeSpan.FromDays(2)), result.RD);    // when the shop's offer for the new tier ends
+                        if (call.CareerProgress.Series > series.ID) Assert.Equal(call.In(TimeSpan.FromDays(2)), result.RD);    // RD is the time when the shop's special offer for the new tier ends
                         Assert.Equal((prizes.PayFor(1) + prizes.PayFor(9) + series.SponsorBonus + championship.PromotionBonus, championship.PromotionBonusTokens),
                             (call.Player.Money - 1_000_000, call.Player.Tokens - 1_000_000));
                     }
@@ -422,7 +422,7 @@ public class StatedEffectTests
         career.ChangeRecord(call =>
         {
             var usual = RaceWith(0);
-            Assert.Equal(5, usual.DriverResults[0].GainedXP - usual.DriverResults[1].GainedXP);    // for being one place ahead
+            Assert.Equal(5, usual.DriverResults[0].GainedXP - usual.DriverResults[1].GainedXP);    // the experience for finishing one place further ahead
             foreach (var trait in call.Content.StatsTraits.Values.Where(trait => trait.B.Keys.Any(bonus => bonus is "PRZMNY" or "XPRATE" or "TMXPRATE" or "EXTRA_MAT")))
             {
                 var result = RaceWith(trait.ID);

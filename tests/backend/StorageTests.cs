@@ -6,7 +6,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>What happens to careers when things go wrong.</summary>
+/// <summary>What happens to stored careers after clock changes, crashes, faulty configuration, and updates.</summary>
 public class StorageTests
 {
     [Fact]
@@ -27,7 +27,7 @@ public class StorageTests
         Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 1 })).claimed);
         career.Call(server => server.Parts_FitPart(new() { Part = new() }));
 
-        // Setting the clock back by an hour at midnight doesn't pay a day twice.
+        // Setting the clock back by an hour at midnight doesn't bring the same day's reward twice.
         career.Clock.Hold(Calendar.DayStart(Calendar.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(30));
         Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 2 })).claimed);
         foreach (var hours in new[] { -1, 1 })
@@ -37,7 +37,7 @@ public class StorageTests
         }
     }
 
-    /// <summary>Otherwise a part that takes seven minutes would take a day.</summary>
+    /// <summary>When the clock is set back, finish times are moved, too. Otherwise a part that takes seven minutes would take a day.</summary>
     [Fact]
     public void Work_takes_no_longer_than_when_it_began_after_the_clock_was_set_back()
     {
@@ -115,7 +115,10 @@ public class StorageTests
             Assert.Equal(0, career.Query($"SELECT count(*) FROM {table} = $1", career.Login.PlayerId));
     }
 
-    /// <summary>Its player can't open it any more, so he can't have it deleted himself.</summary>
+    /// <summary>
+    /// When the last machine that opened a team is linked to another team, its player
+    /// can neither open nor delete it any more. The server deletes it after a year.
+    /// </summary>
     [Fact]
     public void A_team_that_no_machine_opens_any_more_goes_in_its_time()
     {
@@ -191,7 +194,7 @@ public class StorageTests
         var titledata = Directory.CreateDirectory(Path.Combine(folder, "published", "titledata")).FullName;
         foreach (var (name, text) in new[] { ("LiveryStoreSettings_2024.1.0", "{\"showLockedItems\":true}"), ("LiveryStoreSettings_2023.1.0", "[2]"), ("LiveryStoreSettings", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"), ("SeasonPassData", "[{ \"name\": \"Another\" }]"), ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5, 0.5, 0.5] }") })
             File.WriteAllText(Path.Combine(titledata, $"{name}.json"), text);
-        // An operator may give no rewards for friends.
+        // An operator may remove the rewards for invited friends.
         var gifts = System.Text.Json.Nodes.JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         gifts["facebookRewards"]!.AsArray().Clear();
         File.WriteAllText(Path.Combine(titledata, "RetentionRewards_2024.1.0.json"), gifts.ToJsonString());
@@ -206,7 +209,7 @@ public class StorageTests
             var data = TestCareer.SendRequest(backend, new LoginRequest("test-device")).Payload.TitleData;
             Assert.Equal("Another", VLTShared.Json.Read<SeasonPassData>(data["SeasonPassData"]).data.name);
             Assert.Equal("{\"showLockedItems\":true}", data["LiveryStoreSettings_2024.1.0"]);
-            // Games show values by the published numbers, so the service has to use the same.
+            // Games calculate the values that they show with the published numbers, so the service has to use them, too.
             Assert.Equal([0.5f, 0.5f, 0.5f], backend.Server.Content.Fractions["WornPartMultiplier"]);
         }
         Directory.Delete(folder, recursive: true);
@@ -236,7 +239,7 @@ public class StorageTests
         var told = new List<string>();
         using var server = new GameServer(new(Path.Combine(career.Folder, "other")) { PublishedFolder = folder, Log = told.Add });
         Assert.Contains(where, Assert.Single(told));
-        // The service starts all the same, so that players can log in.
+        // The service starts in spite of the faulty configuration, so that players can log in.
         string? ticket = null;
         Assert.Null(server.Handle(new LoginRequest("test-device"), ref ticket).Error);
     }
@@ -251,7 +254,7 @@ public class StorageTests
         string? elsewhere = null;
         career.Server.Handle(new LoginRequest(device, Run: run), ref elsewhere);
         Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
-        // Match servers don't accept the old game's ticket, either, so it can't take over a race that runs elsewhere.
+        // Match servers reject the old game's ticket, too, so it can't take over a race that the player runs on the other machine.
         Assert.False(career.Server.IsPlayer(career.Login.PlayerId, career.Login.SessionTicket));
     }
 
@@ -281,7 +284,7 @@ public class StorageTests
     public void A_call_that_is_sent_again_happens_once()
     {
         using var career = new TestCareer();
-        // With this refusal the driver ends the talks, so a second call would get another answer.
+        // The driver's patience ends with this refusal. If the call were carried out twice, the second answer would be another one.
         career.ChangeRecord(call => call.Driver(NewAccount.Drivers[0]).State.Patience = 1);
         foreach (var call in new Action<IServerFunctions>[]
         {
@@ -330,8 +333,8 @@ public class StorageTests
             return true;
         });
 
-        for (var i = 0; i < 30; i++) career.Race(1, 2);    // warm
-        // The quickest of a hundred: what else runs on the machine doesn't count.
+        for (var i = 0; i < 30; i++) career.Race(1, 2);    // warm-up
+        // Takes the shortest of a hundred runs, so that other programs on the machine don't matter.
         var best = Enumerable.Range(0, 100).Min(_ =>
         {
             var clock = Stopwatch.StartNew();

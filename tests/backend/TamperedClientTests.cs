@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>What a changed game might ask for, and doesn't get.</summary>
+/// <summary>Requests that only a tampered game would send. The backend refuses them, or they bring no advantage.</summary>
 public class TamperedClientTests
 {
     [Fact]
@@ -38,8 +38,8 @@ public class TamperedClientTests
     }
 
     /// <summary>
-    /// No question is about a slow stop that never happened or offers to improve
-    /// what is perfect, and none comes again before all others were asked.
+    /// Press questions must fit the race: none about a slow pit stop that never happened, or an upgrade
+    /// of a part that is already perfect. No question is repeated before all others were asked.
     /// </summary>
     [Fact]
     public void Questions_are_true_and_take_turns()
@@ -83,7 +83,7 @@ public class TamperedClientTests
         var (money, materials) = (new List<int> { career.Money }, new List<int>());
         for (var i = 0; i < 4; i++)
         {
-            // The race is run twice, and its result is sent twice each time.
+            // The race is run twice, and each result is sent twice.
             if (i % 2 == 0) career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
             career.Call(server => server.PostRace_SinglePlayerResult(new() { D1Pos = 1, D2Pos = 2 }));
             career.Call(server => server.PostRace_ProcessResults());
@@ -105,7 +105,7 @@ public class TamperedClientTests
         career.Race(1, 2);
         PayForRaceResult Pay() => career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
 
-        // A player who closed his game during that race comes back to its result, and can race on.
+        // A player who closed his game during the race gets its result at the next start, and can enter another race.
         Assert.Equal(0, Pay().RaceStillOn);
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
         career.Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) }));
@@ -115,7 +115,7 @@ public class TamperedClientTests
         Assert.Equal(money, career.Money);
         career.CallRefused(server => server.Championship_GoRacing(new() { GameMode = 1 }));
 
-        // A clock that was set back holds nobody up, nor does a race that was given up.
+        // Neither a clock that was set back nor a race that was given up keeps the player from entering the next race.
         career.Clock.Move(TimeSpan.FromDays(-1));
         for (var i = 0; i < 2; i++)
         {
@@ -134,7 +134,7 @@ public class TamperedClientTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         Assert.Contains("fee", career.CallRefused(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) })));
         Assert.Null(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Championship));
-        // Nor can a match begin if the player has paid for another race while he waited.
+        // A match can't begin, either, if the player has paid for another race while he waited.
         foreach (var mode in new[] { GameModes.Championship, GameModes.Exhibition })
             Assert.Throws<InvalidOperationException>(() => career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
 
@@ -170,7 +170,10 @@ public class TamperedClientTests
         Assert.False(career.Call(server => server.PostRace_ProcessResults()).RewardsResult.Promoted);
     }
 
-    /// <summary>Otherwise players could leave races at once, just to be asked the next question, which brings a reward.</summary>
+    /// <summary>
+    /// A race that is given up at once doesn't count, because players could otherwise
+    /// leave races just to get the next press question, which brings a reward.
+    /// </summary>
     [Theory]
     [InlineData(GameModes.PlayWithFriends, 120, 0)]
     [InlineData(GameModes.Tournament, 120, 0)]
@@ -272,7 +275,7 @@ public class TamperedClientTests
             call.GiveCard(banned);
         });
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [banned, "MC20"], Engines = ["EC0", "EC0"] };
-        // Races of friends allow the strategy. A cancelled one leaves an empty fee, which doesn't matter here.
+        // Banned strategies are allowed in races with friends. A cancelled race leaves an empty fee record, which makes no difference here.
         career.ChangeRecord(call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
@@ -280,7 +283,7 @@ public class TamperedClientTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Assert.Contains("banned", career.CallRefused(server => server.Team_SubmitTeam(deck)));
 
-        // A strategy that was on the car before the ban may stay there until the next fee is due.
+        // A strategy that was fitted before its ban may stay on the car until the player pays for the next race.
         career.ChangeRecord(call => call.Deck.Strategies[0].ItemId = banned);
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
@@ -302,7 +305,7 @@ public class TamperedClientTests
             career.Restart();
             given[start] = career.Money;
         }
-        Assert.Equal([8 + 85, 0, 0], given);    // a fee and one of the two contracts
+        Assert.Equal([8 + 85, 0, 0], given);    // the money for an entry fee and for one of the two contracts
 
         career.ChangeRecord(call => call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 2);
         career.ChangeRecord(call => call.Player[CurrencyType.Money] = 8);
@@ -312,7 +315,7 @@ public class TamperedClientTests
         Assert.Equal(8 + 85, career.Money);
     }
 
-    /// <summary>The first steps end with the first race in a championship, even if the game never reports the last step.</summary>
+    /// <summary>The tutorial ends with the first championship race, even if the game never reports the last step.</summary>
     [Fact]
     public void What_the_first_steps_give_ends_with_them()
     {
@@ -333,7 +336,7 @@ public class TamperedClientTests
         Assert.True(career.Money < money);
         career.CallRefused(server => server.Championship_JoinChampionship(new() { ChampionshipID = ChampionshipData.TutorialChampionship }));
 
-        // Only the first new driver accepts any offer. New terms for the team's own drivers don't count.
+        // During the tutorial, only the first new driver accepts any offer. Renewing the contracts of the team's own drivers doesn't use this up.
         foreach (var (asked, leaves) in new[] { ("DC18", "DC18"), ("DC41", "DC40"), ("DC25", "") })
         {
             worst.DriverID = asked;
@@ -388,11 +391,14 @@ public class TamperedClientTests
         TestCareer.SendRequest(other, new LoginRequest("other-device"));
         TestCareer.SendRequest(other, new UpdateDisplayNameRequest("Night Shift"));
         Assert.Throws<RequestFailedException>(() => career.SendRequest(new UpdateDisplayNameRequest(name)));
-        // Some of these contain the letters of an insult, but not the word.
+        // These names are valid, although some contain the letters of an insult.
         foreach (var fine in new[] { "Équipe Ñandú", "Super Apex", "Drapeau", "Команда GT" }) career.SendRequest(new UpdateDisplayNameRequest(fine));
     }
 
-    /// <summary>Records that belong to a period are kept while the clock shows another one, and what they have paid stays paid.</summary>
+    /// <summary>
+    /// Records of a day or week are kept while the clock shows another date,
+    /// and rewards that were already collected can't be collected again.
+    /// </summary>
     [Theory]
     [InlineData(-60)]
     [InlineData(60)]
@@ -454,7 +460,7 @@ public class TamperedClientTests
         career.Clock.Move(TimeSpan.FromDays(1));
         Assert.True(Collect());
 
-        // The top tier gives a membership for life, which doesn't pay a second time on its first day.
+        // The top tier gives a lifetime membership, which doesn't pay a second reward on its first day.
         career.ChangeRecord(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (6, false));
         career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 64 }));
         Assert.False(Collect());

@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>What a player does between races, through the real functions.</summary>
+/// <summary>What a player does for his team between races, tested through the server functions that the game calls.</summary>
 public class TeamManagementTests
 {
     private static RequestDriverContract About(string driver) => new() { DriverID = driver };
@@ -23,7 +23,7 @@ public class TeamManagementTests
         RewardsResult last;
         do last = career.Race(1, 2).RewardsResult; while (!last.Promoted);
 
-        Assert.Equal(188, last.TotalPoints);    // 180 are needed, a race brings 47
+        Assert.Equal(188, last.TotalPoints);    // 180 points are needed for a promotion, a race brings 47
         Assert.Equal(6, last.Rewards!.Items.Count(item => item.ItemClass[0] == 'D'));
         career.Race(19, 20);
         var progress = career.Data<PlayerChampionshipData>("ChampionshipData");
@@ -60,7 +60,10 @@ public class TeamManagementTests
         career.ChangeRecord(call => Assert.Contains(trait, Teams.OfPlayer(call, call.Player).Cars[0].DriverTraits));
     }
 
-    /// <summary>Performance is measured by the tier, so in the new one all cars of the old class would be equally slow.</summary>
+    /// <summary>
+    /// After a promotion, the player races against the new tier's cars. Performance is
+    /// limited to the tier's range, so all cars of the old class would be equally slow there.
+    /// </summary>
     [Fact]
     public void Whoever_rises_into_a_tier_races_its_cars_and_joins_it_before_its_championship()
     {
@@ -104,7 +107,7 @@ public class TeamManagementTests
         var result = career.Result(1, 2);
         result.Results[3].D1Pos = 1;
         Assert.Contains("isn't a valid race result", career.CallRefused(server => server.PostRace_LocalSimPlayerResult(new() { message = VLTShared.Json.Write(result) })));
-        // The last race's result says nothing about this one.
+        // The last race's result doesn't count for this race.
         Assert.Equal((int)RaceResultState.Waiting, career.Call(server => server.PostRace_GetResultState()).State);
     }
 
@@ -126,7 +129,7 @@ public class TeamManagementTests
             career.Call(server => server.Qualifying_GetQualifyingResults(request))
             .Select(car => car.gridPos));
 
-        // Soft tyres are worth more than medium ones, to the car that has them.
+        // In qualifying, soft tyres add more power than medium ones, but only to the car that has them.
         (request.players[0].tyreA, request.players[0].tyreB) = (1, 2);
         Assert.Equal([75 + 12, 71 + 6], career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2).Select(car => (int)car.QPower));
 
@@ -154,7 +157,7 @@ public class TeamManagementTests
             (rushed.PT!.Value, rushed.carParts!.Building[0]!.EndTime));
 
         career.Clock.Move(TimeSpan.FromMinutes(2));
-        part.performance = 500;    // the server ignores what the request says about the part
+        part.performance = 500;    // the server ignores the part's values in the request
         var fitted = career.Call(server => server.Parts_FitPart(new() { Part = part, CarIndex = 1 }));
         Assert.Equal((5, 2), (fitted.carParts!.CarParts.Car2[0].performance, fitted.carParts.CarParts.Car1[0].performance));
         Assert.InRange(fitted.recycled!.Amount, 2, 4);
@@ -179,13 +182,13 @@ public class TeamManagementTests
     public void Parts_wear_once_they_can_be_replaced()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => call.Parts.CarParts.Car1[2].reliability = 12);    // worn by an earlier version of the game
+        career.ChangeRecord(call => call.Parts.CarParts.Car1[2].reliability = 12);    // a part from an earlier version of the game, in which parts could wear out further
         career.Restart();
         for (var race = 0; race < 20; race++)
         {
             var before = Cars().SelectMany(car => car).Sum(part => part.reliability + part.performance);
             career.Race(1, 2);
-            // The page after the race shows this damage.
+            // The damage that is shown after the race equals what the parts have lost.
             Assert.Equal(before, Cars().SelectMany(car => car).Sum(part => part.reliability + part.reliabilityDamage + part.performance + part.performanceDamage));
         }
         foreach (var car in Cars()) Assert.Equal([false, true, true], car.Select(part => (part.reliability, part.performance) == (70, part.maxPerformance)));
@@ -249,10 +252,10 @@ public class TeamManagementTests
         var skip = new RequestSkipCooldown { DriverID = "DC25", SkipCost = 0 };
         career.Call(server => server.Driver_SkipCooldown(skip));
         career.Call(server => server.Driver_SkipCooldown(skip));
-        Assert.Equal(25 - 4, career.Tokens);    // by the server's price, once
+        Assert.Equal(25 - 4, career.Tokens);    // paid once, at the server's price
         career.Call(server => server.Driver_ResetContract(About("DC25")));
 
-        // Or five races.
+        // The driver negotiates again after five races, too.
         Offend(career, "DC25");
         for (var race = 0; race < 5; race++)
         {
@@ -282,7 +285,10 @@ public class TeamManagementTests
         Assert.Equal([3, 3, 0, 0, 0, 0], career.Data<TeamSerialized>("Team").Drivers[0].Upgrades);
     }
 
-    /// <summary>From the tenth level on, the first improvement of the trait has a chance of 50 per cent, the second one of 25.</summary>
+    /// <summary>
+    /// From level 10 on, a driver's trait may improve when he levels up: the
+    /// first improvement has a chance of 50 per cent, the second one of 25.
+    /// </summary>
     [Fact]
     public void The_trait_of_a_driver_grows_with_his_levels_up_to_its_third()
     {
@@ -301,7 +307,7 @@ public class TeamManagementTests
         using var career = new TestCareer();
         career.ChangeRecord(call => NewAccount.Season(call));
         career.ChangeRecord(call => call.Player.Earn(CurrencyType.Money, 5000));
-        // Ten people: a project takes eight, so two are left and a part needs three.
+        // The factory has a staff of ten. A project needs eight of them, so only two are left for a part that needs three.
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
         Assert.Contains("enough free staff", career.CallRefused(server => server.Parts_BuildPart(new())));
         Assert.Contains("One project", career.CallRefused(server => server.Projects_StartProject(new() { ProjectID = 11 })));
@@ -334,7 +340,7 @@ public class TeamManagementTests
         using var career = new TestCareer();
         career.ChangeRecord(call => { call.Player[CurrencyType.Money] = 0; call.Player.Driver("DC18")!.State.ContractRaceCount = 0; });
         career.Restart();
-        Assert.Equal(8 + 85, career.Money);    // the next fee and the contract that has run out
+        Assert.Equal(8 + 85, career.Money);    // enough money for the next entry fee and for renewing the contract that has run out
 
         career.ChangeRecord(call => call.Player[CurrencyType.Money] = 3);
         career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 1 }));    // the player can still buy money with his tokens

@@ -7,7 +7,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>A player at a server of his own, in a folder of his own, with a clock that the test moves.</summary>
+/// <summary>A player with a separate server, folder and clock for each test. The test moves the clock.</summary>
 public sealed class TestCareer : IDisposable
 {
     [ModuleInitializer]
@@ -22,7 +22,7 @@ public sealed class TestCareer : IDisposable
 
     public static readonly DateTimeOffset Start = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);    // a Wednesday
 
-    /// <param name="series">The team's series. Only the championship's races are open in 0.</param>
+    /// <param name="series">The team's series. In series 0, only the championship's races are open.</param>
     public TestCareer(int series = 0)
     {
         Clock.Hold(Start);
@@ -47,11 +47,13 @@ public sealed class TestCareer : IDisposable
         return postgres;
     });
 
-    /// <summary>The database of this run; null if careers are kept in files. <c>./test</c> runs the backend's tests both ways.</summary>
+    /// <summary>
+    /// The PostgreSQL server of this test run; null if careers are kept in files. <c>./test</c> runs the backend's tests both ways.
+    /// </summary>
     public static PrivatePostgres? Postgres => Database.Value;
     public static bool IsOnPostgres => Postgres != null;
 
-    /// <summary>Each test has tables of its own.</summary>
+    /// <summary>The PostgreSQL schema with this test's tables.</summary>
     private readonly string _tables = $"test_{Guid.NewGuid():N}";
 
     private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.Address};Search Path={_tables}", Clock);
@@ -68,7 +70,7 @@ public sealed class TestCareer : IDisposable
 
     private string? _published;
 
-    /// <summary>Restarts with a folder of published files.</summary>
+    /// <summary>Restarts the server with this folder of published files.</summary>
     public void Publish(string folder)
     {
         _published = folder;
@@ -85,7 +87,7 @@ public sealed class TestCareer : IDisposable
         return file;
     }
 
-    /// <summary>Closes everything and starts again, as the game does.</summary>
+    /// <summary>Closes the server and opens it again, as when the game is restarted.</summary>
     public void Restart()
     {
         Backend.Dispose();
@@ -103,7 +105,7 @@ public sealed class TestCareer : IDisposable
 
     public TReply SendRequest<TReply>(BackendRequest<TReply> request) where TReply : class => SendRequest(Backend, request);
 
-    /// <summary>Calls a server function, which must neither fail nor refuse.</summary>
+    /// <summary>Calls a server function, and returns its result. Throws an exception if the call fails or is refused.</summary>
     public T Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(Granted(server => function(server)));
 
     public void Call(Action<IServerFunctions> function) => Granted(function);
@@ -116,12 +118,12 @@ public sealed class TestCareer : IDisposable
         return reply.FunctionResult!;
     }
 
-    /// <summary>Calls a server function that must refuse, and returns its reason.</summary>
+    /// <summary>Calls a server function, and returns why it refuses. Throws an exception if it doesn't.</summary>
     public string CallRefused(Action<IServerFunctions> function) => CallUnchecked(function).GetRefusal() ?? throw new InvalidOperationException("That wasn't refused.");
 
     public FunctionReply CallUnchecked(Action<IServerFunctions> function) => SendRequest(FunctionCall.Of(function).AsRequest());
 
-    /// <summary>The stored value of a key, as the next login would bring it.</summary>
+    /// <summary>Reads the stored value of a key from the server.</summary>
     public T Data<T>(string key) => Json.Read<T>(SendRequest(new GetReadOnlyDataRequest([key])).Data[key]);
 
     public Dictionary<string, int> Balances => SendRequest(new GetInventoryRequest()).VirtualCurrency;
@@ -134,7 +136,7 @@ public sealed class TestCareer : IDisposable
     /// <summary>Changes the player's record without a server function, to prepare a test.</summary>
     public void ChangeRecord(Action<ServerCall> change) => Server.RunAs(Login.PlayerId, change);
 
-    /// <summary>The first number of the query's result.</summary>
+    /// <summary>Runs a query on the storage, and returns the first number of its result.</summary>
     public long Query(string sql, params object[] values) =>
         Server.Storage.Transaction(session => session.Query(sql, row => row.GetInt64(0), values)[0]);
 
@@ -147,11 +149,14 @@ public sealed class TestCareer : IDisposable
 
     private List<DriverContractData> _contracts = [];
 
-    /// <summary>Pays, races and settles, with both cars in the places given. Contracts that ran out with the last race are renewed first.</summary>
+    /// <summary>
+    /// Pays the entry fee, races and collects the result, with both cars in the
+    /// places given. First renews contracts that ran out with the last race.
+    /// </summary>
     public PostRaceProcessingResult Race(int first, int second, int race = 0)
     {
         foreach (var driver in _contracts.Where(driver => driver.contract < 1)) Call(server => server.Driver_RenewContract(new() { DriverID = driver.ID }));
-        Clock.Move(TimeSpan.FromMinutes(2));    // the race before has to be over
+        Clock.Move(TimeSpan.FromMinutes(2));    // so that the previous race is over, otherwise the server would refuse the next one
         Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Call(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
         Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Result(first, second)) }));

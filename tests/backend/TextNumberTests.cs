@@ -9,7 +9,7 @@ public class TextNumberTests
     private const string Brakes = "Brakes|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Gearbox = "Gearbox|Boîte|Cambio|Getriebe|Caja|Câmbio|Коробка",
         Engine = "Engine|Moteur|Motore|Motor|Motor|Motor|Мотор", Tyres = "Tyres|Pneus|Gomme|Reifen|Neumáticos|Pneus|Шины";
 
-    /// <summary>Writes a sheet that replaces an older one. Returns it, and the keys that its texts have got.</summary>
+    /// <summary>Writes a new version of a text sheet. Returns the sheet, and the keys of its texts.</summary>
     private static (string Written, string[] Keys) Write(string older, params string[] texts)
     {
         var sheet = new TextSheet("Test", older);

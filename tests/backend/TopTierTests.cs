@@ -36,7 +36,7 @@ public class TopTierTests
         Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceWith(590, 1, 2));
         Assert.Equal((64, 0), RaceWith(600, 19, 20));
         Assert.Equal((65, 0), RaceWith(590, 1, 2));
-        // The press will ask about it at the next start, because nobody has answered yet.
+        // The press interview about the championship is still due at the next start, because nobody has answered it yet.
         Assert.Equal(64, career.Data<PlayerChampionshipData>("ChampionshipData").ChampInterview);
 
         // Returns the championship after the race, and the money that came in addition to the race's prizes.
@@ -46,7 +46,7 @@ public class TopTierTests
             var (before, fee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
             var fame = Fame();
             var result = career.Race(first, second).RewardsResult;
-            // The player's rank gets the points that he is shown.
+            // The points that the player is shown are added to his rank.
             Assert.Equal(points + result.Pts, result.RankPoints);
             Assert.Equal(fame + Math.Max(0, result.Pts), Fame());
             return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship, career.Money - before + fee - result.RewardsDelta.MN!.Value);

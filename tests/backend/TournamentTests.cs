@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>The week's tournament: who may race, what the board counts, and what it pays.</summary>
+/// <summary>The weekly tournament: who may race, what its leaderboard counts, and what it pays.</summary>
 public class TournamentTests
 {
     private static readonly TimeSpan Pause = TimeSpan.FromMinutes(6);
@@ -23,7 +23,7 @@ public class TournamentTests
         return career;
     }
 
-    /// <summary>Pays and races on a match server that lets both cars come home in the places given.</summary>
+    /// <summary>Pays for a tournament race and runs it on a match server, with both cars in the places given.</summary>
     private static MatchPlan Race(TestCareer career, int first, int second, bool settles = true)
     {
         var plan = Enter(career);
@@ -74,7 +74,7 @@ public class TournamentTests
         }
         Assert.Equal(5 * 47, Board(career)[career.Login.PlayerId]);
 
-        // The last races are still counted, then the prize waits however long the player is away.
+        // Right after the tournament, its last races are still being counted. Then the prize waits until the player comes back.
         career.Clock.Hold(TournamentClock.Start(tournament + 1).AddMinutes(2));
         Assert.Equal(EndSeasonRewardsStatus.Calculating, Results().RewardsToCollect);
         career.Clock.Hold(TournamentClock.RaceDay(tournament + 2, 1).AddHours(3));
@@ -121,7 +121,8 @@ public class TournamentTests
         Race(career, 3, 4);
         Race(career, 3, 4, settles: false);
         Assert.Contains("both of today", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
-        // The board shows others how many of the player's races today are settled.
+        // The leaderboard tells other players how many of this player's races
+        // today are settled. He has run two, but the second one isn't settled yet.
         var today = TournamentClock.At(career.Clock.UtcNow);
         Assert.Equal([$"T_{today.ID}_{today.DayIndex}_1"], career.SendRequest(new GetLeaderboardAroundPlayerRequest("Masters")).Leaderboard.Single().Tags);
 
@@ -141,7 +142,7 @@ public class TournamentTests
         career.Server.Matches.Report(new("server", "127.0.0.1", "", 1, 10, atHome ? career.Login.PlayerId : null));
         Enter(career);
         career.Clock.Move(TimeSpan.FromMinutes(1));
-        // The next server starts at the same address.
+        // The match server has crashed, and the next one starts at the same address.
         career.Server.Matches.Report(new("next", "127.0.0.1", "", 0, 10));
         career.Restart();
         Assert.Equal((!atHome, atHome), career.Call(server => server.Player_LoggedIn(new())) is var told ? (told.HasRaceFees, told.HasLostRace) : default);
@@ -183,7 +184,10 @@ public class TournamentTests
         Assert.DoesNotContain(career.Login.PlayerId, Board(career).Keys);
     }
 
-    /// <summary>If a server is full, players wait for a place, and the day may end meanwhile.</summary>
+    /// <summary>
+    /// On a full match server, players wait for a free place. The day may end
+    /// meanwhile, and a race that was entered the day before can't begin any more.
+    /// </summary>
     [Fact]
     public void Nobody_races_on_the_next_day_for_what_he_entered_the_day_before()
     {

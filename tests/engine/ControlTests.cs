@@ -90,7 +90,7 @@ public class ControlTests : IDisposable
         Assert.Equal([3, 10], told);
     }
 
-    /// <summary>What may stand between the pointer and a button, and whether the button still hears it.</summary>
+    /// <summary>Objects between the pointer and a button, and whether the button still gets the click.</summary>
     [Theory]
     [InlineData("nothing", true)]
     [InlineData("panel in front", false)]
@@ -146,7 +146,10 @@ public class ControlTests : IDisposable
         Assert.Equal(0, view.NormalizedPosition.Y, 0.001f);
     }
 
-    /// <summary>An entry that the player had scrolled out of sight stays there.</summary>
+    /// <summary>
+    /// When a list becomes lower, it scrolls so that the selected entry
+    /// stays visible, unless the player had scrolled that out of sight.
+    /// </summary>
     [Theory]
     [InlineData(0, 200)]
     [InlineData(500, 500)]
@@ -220,7 +223,7 @@ public class ControlTests : IDisposable
         var (screen, paid) = (Screen(), 0);
         Place<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => Place<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => paid++));
         _world.Click(50, 50);
-        // Building the question took a second, during which it couldn't be seen.
+        // Creating the dialog took a second, during which the player couldn't see it.
         _world.Frame(1);
         _world.Click(50, 50);
         Assert.Equal(0, paid);
@@ -250,7 +253,7 @@ public class ControlTests : IDisposable
         Assert.Equal("BCDEF", submitted);
         Assert.Null(Input.Focus);
 
-        // The only field on a page needs no click.
+        // If a page has a single text field, the player can type into it without a click.
         other.Node.SetActive(false);
         _world.Type("g");
         _world.Frame();
@@ -268,7 +271,7 @@ public class ControlTests : IDisposable
             Assert.Equal($"{all}", field.Text);
         }
 
-        // Characters that the font doesn't have are left out.
+        // The text field ignores typed characters that the font doesn't have.
         other.Node.SetActive(true);
         _world.Click(other);
         _world.Type("Mu\u0308ller \U0001F3CE\uFE0F\u4E2D\uFFFEЙ");

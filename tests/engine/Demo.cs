@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Tests;
 
-/// <summary>A small interface with a bit of everything.</summary>
+/// <summary>A small interface with controls of several kinds.</summary>
 internal static class Demo
 {
     public static (Node Root, Button Button, Toggle[] Tabs, ScrollView List, TextInput Field, Slider Slider) Build()

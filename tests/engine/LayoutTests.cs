@@ -38,7 +38,7 @@ public class LayoutTests : IDisposable
         boxes[2].Rect.TopLeft(5, 5, 7, 7);
         Assert.Equal("0+400 5+7", Places());
 
-        // Without a flexible child, one that has a minimum width shrinks.
+        // If no child is flexible, a child with a minimum width shrinks.
         boxes[1].GetOrAdd<LayoutElement>().FlexibleWidth = 0;
         boxes[1].GetOrAdd<LayoutElement>().MinWidth = 20;
         row.Rect.Width = 30;
@@ -131,7 +131,7 @@ public class LayoutTests : IDisposable
             _world.Frame();
         }
         Assert.InRange(made, 10, 16);
-        // The keyboard goes through the rows in the order of their nodes.
+        // The nodes are in the order of the rows, because keyboard navigation follows the order of nodes.
         Assert.Equal(list.Rows.Keys.Order(), list.Rows.OrderBy(row => row.Value.Node.Index).Select(row => row.Key));
         list.ScrollTo(499);
         Assert.Equal("499", list.Rows[499].Text);
@@ -240,7 +240,7 @@ public class LayoutTests : IDisposable
         _world.MovePointer(1100, 690);
         _world.RunFrames(100);
         var picture = _world.Canvases.Picture;
-        // The runtime itself may allocate some memory while it makes the code faster, so one run without any is enough.
+        // The .NET runtime may allocate some memory while it optimises code, so it is enough if one of five runs allocates none.
         Assert.Contains(0, Enumerable.Range(0, 5).Select(_ => CostOfFrames()));
         Assert.Equal(picture, _world.Canvases.Picture);
 

@@ -187,7 +187,7 @@ public class LifeCycleTests : IDisposable
     {
         var arrived = new List<string>();
         Log.Received += line => arrived.Add(line.Text);
-        // Not a task, because that could run on this thread.
+        // Uses a thread instead of a task, because a task could run on the current thread.
         var other = new Thread(() =>
         {
             MainThread.Post(() => MainThread.Post(() => arrived.Add("posted")));

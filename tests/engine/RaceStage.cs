@@ -4,7 +4,7 @@ using SkiaSharp;
 
 namespace Tests;
 
-/// <summary>A bend with cars, trees and a stand: enough to see light, shadow, haze, sky and wet road work together.</summary>
+/// <summary>A 3D scene for tests: a bend with cars, trees and a grandstand, which shows light, shadow, haze, sky and a wet road together.</summary>
 internal static class RaceStage
 {
     private static readonly SKColor[] Paints =
@@ -72,7 +72,7 @@ internal static class RaceStage
         car.Transform.Rotation = Angles.Look(Line(t - 1, across) - Line(t, across));
     }
 
-    /// <summary>One car alone on a polished floor.</summary>
+    /// <summary>Creates a scene with a single car on a polished floor.</summary>
     public static Camera Studio()
     {
         var root = new Node("Studio", null, active: false);
@@ -136,7 +136,7 @@ internal static class RaceStage
         static float Spread(int i) => MathF.Sign(i) * (MathF.Abs(i) * 18 + MathF.Pow(MathF.Abs(i), 3) * 0.09f);
     }
 
-    /// <summary>Where gravel and asphalt lie, how light the grass is, and the shade of the trees.</summary>
+    /// <summary>The texture of the ground: gravel, asphalt, the brightness of the grass, and the shade of the trees.</summary>
     private static Texture GroundMap()
     {
         const int size = 1024;
@@ -275,7 +275,7 @@ internal static class RaceStage
 
     private static Mesh Car(int level)
     {
-        // Half sections from the sill to the middle of the roof, from nose to tail.
+        // Cross-sections of one half of the car, from nose to tail. Each begins at the sill and ends in the middle of the roof.
         (float Z, Vector2[] Points)[] sections =
         [
             (2.4f, [new(.5f, .2f), new(.55f, .3f), new(.4f, .4f), new(0, .42f)]),

@@ -40,7 +40,7 @@ public class SceneTests
         Assert.Equal(new Vector3(0, 0, 5), wheel.Transform.Position, (a, b) => Vector3.Distance(a, b) < 1e-3f);
     }
 
-    /// <summary>Needs a display, a virtual one will do.</summary>
+    /// <summary>This test needs a display, which can be a virtual one.</summary>
     [Fact]
     public void A_race_is_drawn_with_light_shadow_and_sky()
     {
@@ -59,7 +59,7 @@ public class SceneTests
         Scenes.Active.Atmosphere = Atmosphere.Day;
         window.Step(1 / 30f);
 
-        // Every keyword that a material may set has to compile with those of every pass.
+        // Every shader keyword that a material may set has to compile together with the keywords of every render pass.
         foreach (var (shader, keywords) in new[]
         {
             ("Surface", "TEXTURED CUTOUT BLENDED LIT_FROM_INSIDE SWAYS"), ("CarPaint", "BAKED MASKED FAR"), ("Road", "FLAT_COLOR"),
@@ -127,7 +127,7 @@ public class SceneTests
         Assert.Equal("Ana", field.Text);
     }
 
-    /// <summary>Displays with 60 and with 30 frames per second. On the second one, even a frame that is in time takes long.</summary>
+    /// <summary>Tested with displays of 60 and of 30 frames per second. With 30, even a frame that is in time takes long.</summary>
     [Theory]
     [InlineData(1 / 60f, 0.035f)]
     [InlineData(1 / 30f, 1 / 15f)]
@@ -142,7 +142,7 @@ public class SceneTests
         Pass(30, beat);
         Assert.Equal(1, scaler.Scale);
 
-        // If the full size is always too slow, it is tried less and less often.
+        // If the full resolution is always too slow, the scaler tries it less and less often.
         Pass(2, late);
         var changes = 0;
         for (var (time, scale) = (0f, scaler.Scale); time < 240; time += beat)

@@ -8,7 +8,10 @@ using Server = MatchServer.MatchServer;
 
 namespace Tests;
 
-/// <summary>Rooms of friends. The players use the protocol without a game, so they can also send what no game would.</summary>
+/// <summary>
+/// Friends' rooms on the match server. The test's players only speak the
+/// network protocol, so they can also send messages that no game would.
+/// </summary>
 public sealed class LobbyTests : IDisposable
 {
     private sealed record Friend(string Id, ProtocolClient Guest)
@@ -17,7 +20,7 @@ public sealed class LobbyTests : IDisposable
         public RSPJoinGroupStatus? Answer;
     }
 
-    /// <summary>The backend, whose disk can be full, so that no result can be stored.</summary>
+    /// <summary>A backend whose disk is full when the test says so, so that no race result can be stored.</summary>
     private class FullDisk : DispatchProxy
     {
         public IMatchBackend Backend = null!;
@@ -116,7 +119,7 @@ public sealed class LobbyTests : IDisposable
         SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = room, options = new() { friendsOnly = true, performanceNormalized = .3f } });
         SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, 7, 0, 0, 1) });
         SendMessage(guest, MessageType.GROUP_command_Chat, new ORDChatGroup { groupID = room, chatMessageID = 1, chatOption = 2 });
-        // Not everybody is ready.
+        // The host can't start a race while a member isn't ready.
         SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
         RunSeconds(1);
         Assert.Equal((GroupState.Lobby, 7, true), (guest.Room.state, guest.Room.raceDetails.circuitName, guest.Room.lobbyOptions.friendsOnly));
@@ -130,19 +133,19 @@ public sealed class LobbyTests : IDisposable
         RaceOutcome[] results = [ReadRecord(host.Id, Outcome), ReadRecord(guest.Id, Outcome)];
         Assert.Equal([1, 2, 3, 4], results.SelectMany(result => new[] { result.D1Pos, result.D2Pos }).Order());
 
-        // The race has cost nothing and pays nothing, but it counts.
+        // A race with friends costs and pays nothing, but counts in the player's statistics.
         ReadRecord(host.Id, RaceSettlement.Settle);
         Assert.Equal(before, ReadRecord(host.Id, Purse));
         Assert.Equal(1, ReadRecord(host.Id, call => call.Player.Statistics["Races"]));
         Assert.Equal(guest.Id, Assert.Single(ReadRecord(host.Id, call => new FriendFunctions(call).Friends_GetFriendsData())).PlayfabID);
 
-        // A player who isn't back yet keeps his place.
+        // The room keeps a place for a player who isn't back from the race yet.
         host.Guest.ReturnToRoom();
         RunUntil(() => host.Room.state == GroupState.Lobby && host.Room.slots[1] is { status: GroupSlotStatus.PlayerReserved, isReady: false });
         guest.Guest.ReturnToRoom();
         RunUntil(() => host.Room.slots[1].status == GroupSlotStatus.Player);
 
-        // A friend can be invited twice into the same room, and his game can tell the invitations apart.
+        // A friend can be invited twice into the same room. The invitations have different IDs.
         var invitations = new HashSet<long>();
         for (var i = 0; i < 2; i++)
         {
@@ -153,13 +156,13 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(2, invitations.Count);
 
         var first = host.Guest.Match!.matchUuid;
-        // What is left of an earlier race that was called off doesn't mean that this one is.
+        // A fee record that is left from an earlier race that was called off doesn't mean that this race is called off.
         _backend.RunAs(host.Id, call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
         Race(0);
         Assert.NotEqual(first, host.Guest.Match!.matchUuid);
         Assert.False(ReadRecord(host.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
 
-        // The host disappears during the race. The other player finishes it, and then is the host at once.
+        // The host's connection is lost during the race. The other player finishes it, and immediately becomes the host.
         _friends.Remove(host);
         RunUntil(() => guest.Guest.CurrentStage == ProtocolClient.Stage.Home);
         guest.Guest.ReturnToRoom();
@@ -201,7 +204,7 @@ public sealed class LobbyTests : IDisposable
         }
     }
 
-    /// <summary>Also in a tier whose own races have no safety car.</summary>
+    /// <summary>The room decides whether there is a safety car, even in a tier whose championship races have none.</summary>
     [Theory]
     [InlineData(1, true)]
     [InlineData(1, false)]
@@ -234,7 +237,7 @@ public sealed class LobbyTests : IDisposable
         RunUntil(() => _friends.TrueForAll(friend => friend.Room.state == GroupState.Lobby && friend.Room.slots.Take(2).All(slot => slot.status == GroupSlotStatus.Player)), seconds: 10);
         Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, Join(guest, host.Guest.Room.Code));
 
-        // The friends start another race at once, and the first result still counts.
+        // The friends start another race at once, but the first race's result still counts.
         Start();
         RunSeconds(20);
         Assert.All(_friends, friend => Assert.NotEqual(ProtocolClient.Stage.Racing, friend.Guest.CurrentStage));
@@ -279,7 +282,7 @@ public sealed class LobbyTests : IDisposable
         RunSeconds(61);
         Assert.Equal(RSPJoinGroupStatus.Success, Join(guesser, code));
 
-        // Strangers can't be invited, nor friends into rooms of others.
+        // A player can't invite strangers, nor friends into a room that he isn't in.
         Assert.Throws<RefusedException>(() => ReadRecord(host.Id, call => Invite(call, guest.Id, code)));
         Assert.Equal(RSPJoinGroupStatus.Failed_PlayfabError, Join(Enter("beginner", series: 0), code));
         Assert.Empty(_notes);
@@ -298,7 +301,7 @@ public sealed class LobbyTests : IDisposable
         var (code, room) = (host.Guest.Room.Code, host.Guest.Room.Id);
         Friend[] guests = [.. Enumerable.Range(0, 8).Select(i => Enter($"guest{i}"))];
         foreach (var guest in guests) Join(guest, code);
-        // Two want the last place.
+        // Two players try to join the room, which has one free place.
         var (one, two) = (Enter("one"), Enter("two"));
         SendMessage(one, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
         SendMessage(two, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
@@ -319,7 +322,7 @@ public sealed class LobbyTests : IDisposable
         RunUntil(() => guests[0].Room.state == GroupState.Queue);
         SendMessage(host, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
         RunUntil(() => guests[0].Room.slots[0].playfabID == guests[0].Id);
-        // All but one leave, so the race is called off.
+        // All members but one leave the room, so the race is called off.
         foreach (var friend in _friends.Where(friend => friend != guests[0])) SendMessage(friend, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
         RunUntil(() => guests[0].Room.state == GroupState.Lobby);
 

@@ -10,7 +10,10 @@ using Server = MatchServer.MatchServer;
 
 namespace Tests;
 
-/// <summary>A match server with its backend, and players who use the protocol without a game. Time passes in steps.</summary>
+/// <summary>
+/// Tests a match server and its backend with players who only speak the
+/// network protocol, without a game. The tests move the clock in steps.
+/// </summary>
 public sealed class MatchTests : IDisposable
 {
     private readonly string _folder = Directory.CreateTempSubdirectory("match-").FullName;
@@ -179,7 +182,7 @@ public sealed class MatchTests : IDisposable
         {
             Assert.NotNull(_server.Hub.WhereIs(who.Id).Race);
             client.SendMessage(_server.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
-            // The player is free for another race at once.
+            // A player who has given up can enter another race at once.
             RunUntil(() => _server.Hub.WhereIs(who.Id).Race == null, 1);
         }
         RunUntil(() => _server.Hub.Matches.Count == 0, 1);
@@ -220,14 +223,14 @@ public sealed class MatchTests : IDisposable
         before.Dispose();
         RunUntil(() => Elapsed(16));
 
-        // The player's game has given the race up. If he wants another one meanwhile, he is led back into this one.
+        // The player's game has given up the race, but if he enters another one while it is still running, he is led back into it.
         _backend.RunAs(who.Id, call => call.Player.Remove("PlayerInRace"));
         Assert.True(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
         Assert.True(GetRecord<PlayerInRace>(who.Id, "PlayerInRace").raceFlag);
 
         var after = AddClient(who);
         RunUntil(() => after.LatestState != null);
-        // While his game loads the computer drives on.
+        // The computer controls his cars while his game loads.
         Assert.Equal(ProtocolClient.Stage.Racing, after.CurrentStage);
         Assert.Equal(before.Match!.matchUuid, after.Match!.matchUuid);
         Assert.True(after.LatestState!.carStates[0]!.currentLapTime > 0);
@@ -235,7 +238,7 @@ public sealed class MatchTests : IDisposable
 
     [Theory]
     [InlineData(false)]
-    [InlineData(true)]    // before the cars are set up
+    [InlineData(true)]    // the player gives up before the cars are set up
     public void Whoever_gave_a_race_up_behind_a_dead_line_is_not_led_back_into_it_by_the_next_one(bool isEarly)
     {
         var who = Pay("torn");
@@ -243,7 +246,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => _clients.TrueForAll(client => isEarly ? client.Timetable != null : client.LatestState != null));
         _clients.Remove(before);
         before.Dispose();
-        // Only the backend hears that the player gives up.
+        // The player's game reports to the backend, but not to the match server, that he gives up.
         Assert.NotNull(_backend.RunAs(who.Id, MatchBackend.Leave));
         var after = AddClient(Pay("torn"));
         RunUntil(() => after.LatestState != null && other.LatestState != null);
@@ -266,7 +269,7 @@ public sealed class MatchTests : IDisposable
             Assert.True(_server.Now < end, $"{client.CurrentStage}\n{string.Join('\n', _notes)}");
             client.Update(_server.Now);
         }
-        // Closing drives the race to its end, and the computer calls the cars in.
+        // Closing the match server runs the race to its end. The computer calls the player's cars in.
         _server.Dispose();
         Assert.False(HasRecord(GetRecord(client), "PlayerInRace"));
         Assert.NotEqual(0, GetRecord<RaceOutcome>(GetRecord(client), RaceSettlement.OutcomeKey).Pits);
@@ -293,7 +296,7 @@ public sealed class MatchTests : IDisposable
         var who = Pay("restless");
         var client = AddClient(who);
         RunUntil(() => client.LatestState != null);
-        // The player has lost his connection, and gone home.
+        // The player has lost his connection and is back on the home screen, where he changes his team during the race.
         var (drove, signed) = _backend.RunAs(who.Id, call =>
         {
             var (drivers, seat) = (new DriverFunctions(call), call.Deck.Drivers[0].ItemId);
@@ -327,13 +330,13 @@ public sealed class MatchTests : IDisposable
         var who = Pay("unlucky");
         var client = AddClient(who);
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
-        // The machine has slept, and the race with it.
+        // The server's machine has slept for an hour, so the race has been paused.
         _clock.Hold(_clock.GetUtcNow().AddHours(1));
         Assert.False(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
-        // The server is killed: it doesn't report any more, and another one takes over.
+        // The match server is killed: it no longer reports to the backend, and another one takes over.
         _clock.Move(TimeSpan.FromSeconds(20));
         using var other = Start();
-        // The storage may have been away instead, so all servers have a moment to report again.
+        // The reports may also be missing because the storage failed, so the backend waits a moment for all servers to report again.
         for (var i = 0; i < 2; i++)
         {
             _clock.Move(TimeSpan.FromSeconds(8));
@@ -421,7 +424,7 @@ public sealed class MatchTests : IDisposable
         client.OnSent = overheard.Add;
         RunUntil(() => client.LatestState != null);
 
-        // One attacker is elsewhere, the other one at the player's own address, where another player wants to join.
+        // One attacker has another address, the other one shares the player's address, from which another player wants to join.
         using Socket elsewhere = Attack(new([127, 0, 0, 66])), athome = Attack(IPAddress.Loopback);
         var server = new IPEndPoint(_server.Address, DatagramSocket.Port);
         byte[][] logins = [.. overheard.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];
@@ -438,7 +441,7 @@ public sealed class MatchTests : IDisposable
                 random.NextBytes(junk);
                 (junk[0], junk[1]) = ((byte)ClientPacketType.Handshake, 0);
                 athome.SendTo(junk, server);
-                // Pretends to be the player: only the number of his session isn't encrypted, so it can be copied.
+                // Sends junk in the player's name, with the number of his session, which isn't encrypted and so can be copied.
                 said.AsSpan(0, 10).CopyTo(junk);
                 elsewhere.SendTo(junk.AsSpan(0, 10 + 64), server);
                 for (var question = 0; question < 20; question++) elsewhere.SendTo([(byte)ClientPacketType.ServiceHealth, 0], server);
@@ -470,7 +473,7 @@ public sealed class MatchTests : IDisposable
             RunUntil(() => _server.Now > until);
             Assert.Equal(0, _server.Hub.PlayerCount);
 
-            // The player himself can log in each time.
+            // The attacks don't keep the player himself from logging in.
             var client = AddClient(who);
             client.OnSent = bytes =>
             {

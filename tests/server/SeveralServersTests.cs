@@ -7,7 +7,7 @@ using Server = MatchServer.MatchServer;
 
 namespace Tests;
 
-/// <summary>Three machines, each with backend and match server, that share nothing but a database.</summary>
+/// <summary>Three machines, each with a backend and a match server. They share only a database.</summary>
 public sealed class SeveralServersTests : IDisposable
 {
     private sealed record Machine(GameServer Backend, Server Matches);
@@ -71,12 +71,12 @@ public sealed class SeveralServersTests : IDisposable
 
         public string Call(GameServer backend, Action<IServerFunctions> function) => Ask(backend, FunctionCall.Of(function).AsRequest()).FunctionResult!;
 
-        /// <summary>The match server to which the remote configuration sends the player.</summary>
+        /// <summary>The match server to which the remote configuration directs the player's game.</summary>
         public VersionData Direct(GameServer backend) =>
             Json.Read<Dictionary<string, VersionData?>>(Ask(backend, new GetTitleDataRequest(["VersionData"])).Data["VersionData"]).Values.First(version => version != null)!;
     }
 
-    /// <summary>Logs in a player who pays at this machine, and races wherever he is sent.</summary>
+    /// <summary>Logs in a player who pays at this machine's backend, and joins the match server that it names.</summary>
     private Person Enter(GameServer backend, string name)
     {
         var person = new Person($"device-{name}");
@@ -94,7 +94,7 @@ public sealed class SeveralServersTests : IDisposable
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
         Start(capacity: 1);
         var people = new List<Person>();
-        // Each player is sent to a server that has room, as soon as the full ones have reported that they have none.
+        // Each player is directed to a match server that isn't full, once the full ones have reported that they are.
         for (var i = 0; i < 3; i++)
         {
             people.Add(Enter(_machines[i].Backend, $"early-{i}"));
@@ -114,11 +114,11 @@ public sealed class SeveralServersTests : IDisposable
         var late = Enter(_machines[2].Backend, "late");
         Assert.NotEqual(dead.Matches.Address.ToString(), late.Direct(_machines[1].Backend).ServerDns);
         Assert.Equal("true", lost.Call(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund()));
-        // The players on other servers race on, and are still led to their own matches.
+        // The players on the other match servers go on racing, and are still directed to their own matches.
         var others = people.Where(person => person != lost).ToArray();
         Assert.Equal(2, others.Select(person => person.Direct(_machines[2].Backend).ServerDns).Distinct().Count());
         Assert.All(others, person => Assert.Equal("false", person.Call(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund())));
-        // They can't enter a room on another server, which would take them out of their match.
+        // They can't enter a friends' room on another server, because that would take them out of their match.
         Assert.All(others, person => Assert.Null(_machines[2].Backend.Matches.EnterLobby(person.Id, "room")));
         RunUntil(() => _clients.Count(client => client.CurrentStage == ProtocolClient.Stage.Home) == 3);
         Assert.Empty(_notes);
@@ -133,7 +133,7 @@ public sealed class SeveralServersTests : IDisposable
         for (var i = 0; i < 3; i++)
         {
             Enter(_machines[i].Backend, $"{i}");
-            // Gives the player's server time to report that it isn't empty any more.
+            // Waits until the player's match server has reported that it is in use.
             var entered = _clock.UtcNow;
             RunUntil(() => _clock.UtcNow - entered > TimeSpan.FromSeconds(6));
         }
@@ -180,7 +180,8 @@ public sealed class SeveralServersTests : IDisposable
         var person = new Person("device-undecided");
         person.LogIn(_machines[0].Backend);
         person.Call(_machines[0].Backend, server => server.GDPR_DeleteAccount());
-        // By the third machine's clock, the player's time to reconsider is over.
+        // Thirty days after the player has asked to delete his account, he can no longer
+        // cancel that. On the third machine, whose clock is fast, this time is already over.
         RunSeconds(TimeSpan.FromDays(30).TotalSeconds - 30);
         var (id, other) = (person.Id, Task.CompletedTask);
         _machines[0].Backend.RunAs(id, call =>
@@ -202,7 +203,7 @@ public sealed class SeveralServersTests : IDisposable
         var person = Enter(_machines[0].Backend, "patient");
         RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Racing);
         var home = _machines.Single(machine => machine.Matches.Hub.Matches.Count == 1);
-        // No server could report for a minute; then the first to come back is one that knows nothing of the race.
+        // For a minute, no match server could report to the backend. The first to report again are those that don't run the player's race.
         RunSeconds(60);
         foreach (var machine in _machines.OrderBy(machine => machine == home))
         {
@@ -233,7 +234,7 @@ public sealed class SeveralServersTests : IDisposable
         home.Matches.Step(6);
         Assert.Equal(code, CodeOf(home));
 
-        // Two machines behind the same host name don't replace each other, either.
+        // Two match servers with the same host name don't replace each other in the backend's list, either.
         ReportTwins();
         Assert.Equal(ReportTwins(), ReportTwins());
 

@@ -4,7 +4,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace Tests;
 
-/// <summary>Races that are controlled by messages, without a network.</summary>
+/// <summary>Races on a match server that are controlled by players' messages, without a network.</summary>
 public class SimulationTests
 {
     private const float Frame = 1 / 30f;
@@ -95,12 +95,12 @@ public class SimulationTests
         RunFrames(30);
         var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
         Call(2);
-        // The other car was called first, but this order arrives later.
+        // The order for the other car was sent first, but arrives later.
         Call(1, vehicle: 6);
         RunFrames(2);
         Assert.True(((RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(6)!).strategy.IsGoingToPit());
         Run(() => car.timer.stops == 1);
-        // The answer got lost, and the connection with it. So the order is repeated only after the stop.
+        // The order is repeated after the stop, because its confirmation got lost together with the connection. It must not call the car in again.
         Call(2);
         RunFrames(2);
         Assert.Equal((3, false), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
@@ -119,7 +119,7 @@ public class SimulationTests
         void Call(short number, short vehicle = 7) => SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = vehicle, changeTyre = true, tyreOption = 2 }, 3);
     }
 
-    /// <summary>How many laps after the last moment for a call the order comes. That moment is near the end of the second of three laps.</summary>
+    /// <summary>When the pit order arrives, in laps after the last moment for it. That moment is near the end of the second of three laps.</summary>
     [Theory]
     [InlineData(-.9f, true)]
     [InlineData(-.05f, true)]
@@ -147,7 +147,7 @@ public class SimulationTests
         var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
         SendMessage(MessageType.WRAPPER_event_OnPlayerDisconnect, car.player.playerID, 3);
         Run(() => car.timer.stops == 1 && !car.pathState.IsInPitlaneArea());
-        // For a game that was restarted, the next order is its first.
+        // After a restart, the game numbers its orders from 1 again.
         if (isNewGame) _race.ForgetOrders(3);
         SendMessage(MessageType.WRAPPER_event_OnPlayerReconnect, car.player.playerID, 3);
         Call(1);

@@ -7,7 +7,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace Tests;
 
-/// <summary>The bytes that are sent over the network. They must not change, because games of other versions read them, too.</summary>
+/// <summary>The binary format of network messages. It must not change, because games of other versions read the messages, too.</summary>
 public class WireTests
 {
     public static TheoryData<object, string> Bodies => new()
@@ -63,10 +63,12 @@ public class WireTests
         Assert.NotNull(session.Open(Say(2, MessageType.PING_Race, 8), 0, out _));
     }
 
-    /// <summary>Otherwise somebody who records a player's packets could repeat his orders.</summary>
+    /// <summary>
+    /// The server accepts each packet only once. Otherwise an attacker who has recorded a player's packets could repeat his orders.
+    /// </summary>
     [Theory]
     [InlineData(new[] { 1, 3, 2, 3, 1, 2, 4 }, new[] { 1, 3, 2, 4 })]
-    [InlineData(new[] { 32766, 1, 32767, 32766, 2, 1 }, new[] { 32766, 1, 32767, 2 })]    // after 32767, numbers start over
+    [InlineData(new[] { 32766, 1, 32767, 32766, 2, 1 }, new[] { 32766, 1, 32767, 2 })]    // packet numbers start again at 1 after 32767
     [InlineData(new[] { 1, 900, 1, 899, 900 }, new[] { 1, 900, 899 })]
     public void A_packet_counts_once_in_whatever_order_they_come(int[] sent, int[] counted)
     {

@@ -84,7 +84,7 @@ public class DrivingTests
 
     [Theory]
     [InlineData(2, new[] { false, false, false, true, true })]    // a danger beside the car also blocks everything beyond it
-    [InlineData(3, new[] { false, false, false, true, false })]    // if the car is in the middle of it, only the danger itself is blocked
+    [InlineData(3, new[] { false, false, false, true, false })]    // if the car itself is on the dangerous part of the road, only this part is blocked
     public void Danger_blocks_the_road_beyond_it(int ownSlot, bool[] masked)
     {
         using var race = new TestRace();
@@ -141,7 +141,7 @@ public class DrivingTests
     [Fact]
     public void Whoever_starts_well_is_further_ahead_after_a_lap()
     {
-        // The places of five races are added up, because in a single one, other cars may be in the way.
+        // Adds up the places of five races, because in a single race other cars may be in the way.
         Assert.InRange(PlacesAfterALap(starts: 130), 5, PlacesAfterALap(starts: 30) - 10);
 
         static int PlacesAfterALap(int starts) => Enumerable.Range(1, 5).Sum(seed =>

@@ -4,7 +4,7 @@ namespace Tests;
 
 public class PerformanceTests
 {
-    /// <summary>The car's lap time in seconds, if it lost this many seconds and nothing else.</summary>
+    /// <summary>The car's lap time in seconds if <paramref name="timeCost"/>, also in seconds, is its only time loss.</summary>
     private static double LapAt(RacingVehicle car, float timeCost)
     {
         for (var impact = SessionPerformance.Impacts.DriverForm; impact < SessionPerformance.Impacts.Count; impact++)
@@ -59,7 +59,7 @@ public class PerformanceTests
     private static float TimeCost(RacingVehicle car, SessionPerformance.Impacts impact) =>
         car.performance.GetImpact(impact)!.timeCost;
 
-    /// <summary>Compares a team with itself after one of its cars has got a better value.</summary>
+    /// <summary>Compares a team's two cars before and after one of them gets a better value.</summary>
     [Theory]
     [InlineData(0)]
     [InlineData(1)]
@@ -74,7 +74,7 @@ public class PerformanceTests
         void Helps(Action<TeamRaceStats.CarRaceStats> better, Func<RacingVehicle, float> figure)
         {
             var (before, after) = (Figures(_ => { }), Figures(better));
-            // The field as a whole may gain a little.
+            // Both cars may gain a little, so only the difference between them counts.
             Assert.True(after[side] - after[1 - side] > before[side] - before[1 - side] + 0.01f);
 
             float[] Figures(Action<TeamRaceStats.CarRaceStats> change)
@@ -90,7 +90,7 @@ public class PerformanceTests
         }
     }
 
-    /// <summary>A beginner's car among those of the highest tier.</summary>
+    /// <summary>Tested with cars from a beginner's to those of the highest tier.</summary>
     [Theory]
     [InlineData(Circuit.ECircuit.Tondela, 0.1f, 0)]
     [InlineData(Circuit.ECircuit.Monaco, 0.1f, 0)]

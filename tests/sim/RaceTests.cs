@@ -38,7 +38,7 @@ public class RaceTests
                 if (home[car.id] == 0 && car.timer.hasSeenChequeredFlag) home[car.id] = race.Seconds;
         });
 
-        // The result must be the one that somebody beside the road would write down.
+        // The result must follow from what can be seen at the finish line: laps, and the order of arrival.
         var results = race.BuildResults().Results;
         var places = results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).ToArray();
         Assert.Equal(Enumerable.Range(1, 20), places.Order());
@@ -145,8 +145,8 @@ public class RaceTests
     {
         using var race = new TestRace();
         race.RunUntil(() => race.Car(0).timer.lap == 1 && race.Car(0).pathController.GetPreviousGate()!.id > 60);
-        // The runtime may allocate some memory now and then, so the lowest of four
-        // measurements counts. One object per frame would already be more than the limit.
+        // The .NET runtime may allocate some memory now and then, so the lowest of four
+        // measurements counts. A single object per frame would already exceed the limit.
         Assert.InRange(Enumerable.Range(0, 4).Min(_ => Drive(frames: 35)), 0, 400);
 
         long Drive(int frames)

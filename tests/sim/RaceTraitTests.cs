@@ -71,7 +71,7 @@ public class RaceTraitTests
         float Figure(string truths, string values)
         {
             using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{truths}} }, "BonusesVals": { {{values}} } }]""", players: 1,
-                // Nobody has any skill at starts, because otherwise others could start as well by luck, and hold this car up later on.
+                // No driver has the skill for starts. Otherwise others could start as well by luck, and hold this car up later on.
                 edit: (team, stats) => (stats.Car1Traits, stats.Driver1Stats!.RS) = (team == 0 ? [1] : [], 0));
             var car = race.Car(0);
             race.RunUntil(() => gains switch { "way" => race.Race.Seconds > 3, "charge" => race.Race.Seconds > 20, _ => car.timer.lap == 2 });
@@ -95,7 +95,7 @@ public class RaceTraitTests
     public void A_condition_holds_while_it_is_as_it_says()
     {
         var stopped = new int[20];
-        // Each condition sets a bit of a bonus that has no effect in the race.
+        // Each trait condition sets one bit of a bonus value that has no effect in the race, so that the test can read which conditions hold.
         (string Name, Func<RacingVehicle, SessionManager, bool> Holds)[] conditions =
         [
             ("FIRST_LAP", (car, _) => car.timer.lap == 0), ("LAST_LAP", (car, race) => car.timer.lap + 1 >= race.lapCount),
@@ -119,7 +119,7 @@ public class RaceTraitTests
                 {
                     var holds = conditions[i].Holds(car, race.Session);
                     seen.Add((i, holds));
-                    // Places are up to a second old.
+                    // A condition may be wrong for up to a second, because standings are up to a second old.
                     wrongFor[car.id, i] = (lit >> i & 1) == 1 == holds ? 0 : wrongFor[car.id, i] + 1;
                     Assert.True(wrongFor[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
                 }

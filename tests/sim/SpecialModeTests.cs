@@ -57,7 +57,7 @@ public class SpecialModeTests
         });
         var (carAhead, carBehind) = (standings[left[lap] - 1], standings[left[lap]]);
 
-        // The elimination comes in the middle of a step: the car behind has already moved past the other one, which hasn't moved yet.
+        // A car is eliminated in the middle of a simulation step, when the car behind has already moved past the other one, which hasn't moved yet.
         foreach (var car in race.Cars)
         {
             if (car == carAhead) director.TryEliminateVehicles(left[lap] - 1, lap);
@@ -102,7 +102,7 @@ public class SpecialModeTests
     {
         Assert.True(Drive(true) < Drive(false));
 
-        // Adds up five races, because in a single one chance could make as much difference.
+        // Adds up the times of five races, because chance could make as much difference in a single one.
         float Drive(bool fetches) => Enumerable.Range(1, 5).Sum(seed =>
         {
             using var race = new TestRace(new(circuit) { RuleSet = "Electric", Laps = 4 }, players: 1, seed: seed);
@@ -155,7 +155,7 @@ public class SpecialModeTests
         using var race = new TestRace(
             players: 1, traits: $$"""[{ "ID": 1, "BonusesBools": { "{{bonus}}": true } }]""",
             edit: (_, team) => team.Car1Traits = [1]);
-        race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);    // its flags would end the use of energy
+        race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);    // a safety car would stop cars from using their energy
         var car = race.Car(0);
         var ers = car.ERSController;
         ers.SetERSMode(mode);

@@ -112,7 +112,10 @@ public class StrategyTests
         Assert.Equal(Status.NoActionRequired, car.strategy.status);
     }
 
-    /// <summary>Under a virtual safety car, only the plan decides.</summary>
+    /// <summary>
+    /// Under a safety car, the computer also calls in cars whose tyres won't
+    /// last until the end. Under a virtual one, it keeps to the planned stops.
+    /// </summary>
     [Theory]
     [InlineData(SessionManager.Flag.SafetyCar, 0.34f, true)]
     [InlineData(SessionManager.Flag.SafetyCar, 0.36f, false)]
@@ -129,8 +132,8 @@ public class StrategyTests
     }
 
     /// <summary>
-    /// This holds for a car that is called in and for one that retires,
-    /// because after the pit entry there is a wall between track and pit lane.
+    /// A car that is past the pit entry can only pit a lap later, because a wall separates the
+    /// track from the pit lane there. This is true for pit stops and for cars that retire.
     /// </summary>
     [Theory]
     [InlineData(false)]
@@ -310,7 +313,7 @@ public class StrategyTests
         var plans = race.Cars.ToArray().Select(other => string.Join(' ', other.strategy.pitPlan.stints.Select(stint => stint.lapToPitOn)));
         Assert.True(plans.Distinct().Count() >= 3);
 
-        // One team hasn't foreseen the shower. The other one expected it on the third lap, and waits.
+        // The first team hasn't planned for the shower. The second one had planned to stop for it on the third lap, and waits until it comes.
         foreach (var (car, planned, stops) in new[] { (race.Car(0), AIPitPlan.kNever, 7), (race.Car(2), 3, 6) })
         {
             var plan = car.strategy.pitPlan;

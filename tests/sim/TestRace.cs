@@ -3,14 +3,14 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>A race at the moment of its start. This thread runs in the race's context until the object is disposed.</summary>
+/// <summary>A simulated race at the moment of its start. Until it is disposed, the current thread belongs to the race's simulation context.</summary>
 internal sealed class TestRace : IDisposable
 {
     private readonly SimContext.Scope _scope;
 
     public HeadlessRace Race { get; }
 
-    /// <param name="players">How many teams wait for orders, counted from the first; the computer drives for the others.</param>
+    /// <param name="players">The number of teams, counted from the first, that are controlled by players and wait for orders. The computer controls the others.</param>
     /// <param name="traits">Race traits as JSON, which replace the authored ones.</param>
     /// <param name="edit">Called for each team, with its number, to change it.</param>
     /// <param name="room">The options of the room, if friends race each other.</param>

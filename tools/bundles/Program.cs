@@ -51,8 +51,8 @@ static int Number(string matter) => (int)(BitConverter.ToUInt32(SHA256.HashData(
 static IEnumerable<string> Files(string folder, string pattern) =>
     Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories).Where(file => !Path.GetFileName(file).StartsWith('.'));
 
-// What has to be the same in a game and its service: the code that they share, and content that no service sends to its games.
-// Content that is sent may be new to a game as long as it has the texts for it. Comments, white space and folders don't matter.
+// Everything that must be the same in a game and its service: shared code, and content that the service doesn't send to games.
+// Content that it sends may be new to a game, if the game has all texts for it. Comments, white space and folders don't matter.
 static string Known(string content)
 {
     var known = Files(Path.Combine(content, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();

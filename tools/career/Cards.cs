@@ -3,16 +3,16 @@ using static CareerTool.Economy;
 
 namespace CareerTool;
 
-/// <summary>Drivers, strategies and engines.</summary>
+/// <summary>Generates the cards of drivers, strategies and engines.</summary>
 public static class Cards
 {
-    /// <summary>The drivers who are there when a career begins, with their ratings.</summary>
+    /// <summary>The four drivers that a new player has, with their ratings.</summary>
     private static readonly (int Number, int Rating)[] Starters = [(18, 48), (40, 46), (25, 45), (41, 51)];
 
     private static readonly int[] RatingsPerStep = [-3, -1, 0, 1, 2, 4], EndGameRatings = [88, 89, 90, 91, 91, 92, 93, 94];
 
     /// <summary>
-    /// How far a driver's skills are above or below his rating. The list is shifted
+    /// The differences between a driver's skills and his rating. The list is rotated
     /// by one place from driver to driver, so that each has another strength.
     /// </summary>
     private static readonly int[] Profile = [6, 3, 0, -1, -3, -5];
@@ -80,7 +80,7 @@ public static class Cards
             (byte)colour, (byte)random.Next(2), (byte)(1 + random.Next(9)), (byte)(!female && random.Chance(15) ? 1 : 0)];
     }
 
-    /// <summary>The heads and hair colours that are common where somebody comes from.</summary>
+    /// <summary>The head shapes and hair colours that are common in a country.</summary>
     private static (int[] Heads, int[] Hair) Looks(string country) => country switch
     {
         "Japan" or "China" or "SouthKorea" or "HongKong" or "Kazakhstan" => ([7], [Black]),
@@ -101,7 +101,8 @@ public static class Cards
 
     private static List<StrategyBalanceData> Strategies()
     {
-        // Two are in the first deck, three open with step 1, two with each later step and the rest with the last.
+        // Two strategies are in a new player's deck. Three are unlocked with step 1
+        // of the ladder, two with each later step, and the rest with the last one.
         var cards = new List<StrategyBalanceData>();
         var order = new List<(int Family, int Strength)>();
         for (var strength = 0; strength < 3; strength++)
@@ -120,7 +121,7 @@ public static class Cards
         return cards;
     }
 
-    /// <summary>What a level of an engine costs: the amount of each of the nine materials, which is the same for all of one rarity.</summary>
+    /// <summary>The price of an engine upgrade in each of the nine materials. The amount is the same for all materials of one rarity.</summary>
     public static int[] EngineCost(int level, int family)
     {
         var common = 4 + 2 * level + 2 * family;
@@ -140,7 +141,7 @@ public static class Cards
             Engine(4, "Velmar E", "Italy", 4, 1, 203, 2, true, [10, 9, 12], ["ES12", "ER12", "ER14"]),
             Engine(5, "Strathe X", "Germany", 5, 2, 217, 4, false, [8, 4, 0], ["ES21", "ER26", "ER23"]),
             Engine(6, "Strathe M", "Germany", 5, 2, 213, 4, true, [7, 11, 1], ["ES22", "ER22", "ER24"]),
-            // Its figures are those of the engine that the player develops.
+            // This card stands for the engine that the player develops himself, and takes its values from there.
             new() { ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeries, UnlockClass = 9, Name = texts.Name("Own Make"), Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true },
         ];
 
@@ -153,11 +154,13 @@ public static class Cards
                 ID = $"EC{id}", Img = $"Engine_{id}", UnlockSeries = series, UnlockClass = 9, Name = texts.Name(name),
                 Logo = id, Sprite = id, NC = Countries.Number(country),
                 TopSpeedBase = top, TopSpeedPerLevel = gain, MaxTSLevel = 5, TSCost = full,
-                // An engine with a weak spot is as reliable as the others, and more so once the weak spot is repaired.
+                // The weak spot ES3 costs 5 points of reliability, which the engine gets here in advance.
+                // So it's as reliable as the others, and more so once the weak spot is repaired.
                 ReliabilityBase = 66 + 2 * series + (lasting ? 8 : 0) + (traits.Contains("ES3") ? 5 : 0), ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = half,
                 FuelEfficiencyBase = 50 + 3 * series + (lasting ? 8 : 0), FuelEfficiencyPerLevel = 3, MaxFuelEfficiencyLevel = 5, FECost = half,
                 Traits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
-                // Medium, Low and High are always open. The second mode for racing, saving and attacking gives an engine its character.
+                // The modes Medium, Low and High are always available. The second mode for
+                // racing, for saving fuel and for attacking differs from engine to engine.
                 EngineModes = [new() { Ids = [2, modes[0]] }, new() { Ids = [3, modes[1]] }, new() { Ids = [5, modes[2]] }],
                 EMCost = [.. Enumerable.Repeat(new EngineBalanceData.DevItemCost { DI = EngineCost(2, family) }, 3)],
             };

@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace CareerTool;
 
-/// <summary>The circuits as the calendar shows them, taken from their drawings and from the settings of a race there.</summary>
+/// <summary>Builds the calendar's data about circuits from their drawings, and from the settings of a race there.</summary>
 public static class Circuits
 {
     public static CircuitDataAsset Build()

@@ -59,7 +59,7 @@ public static class ComputedContent
         }
     }
 
-    /// <summary>A line per entry, so that a change of one card or price is a change of one line.</summary>
+    /// <summary>Writes one entry per line, so that a changed card or price is one changed line in Git.</summary>
     private static string Lines(JsonNode root)
     {
         var text = new StringBuilder();

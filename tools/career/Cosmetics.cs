@@ -67,8 +67,8 @@ public static class Cosmetics
     };
 
     /// <summary>
-    /// What a player can earn in addition to the first cosmetics: the first
-    /// part of the list in his career, the rest in season passes and shops.
+    /// The cosmetics that a player can earn in addition to those that he has from the start.
+    /// The first part of the list is won in his career, the rest in season passes and shops.
     /// </summary>
     public static int[] Earned(CosmeticType kind) => [.. Common(kind).Where(id => !OfComputerTeams[kind].Contains(id) && !StarterCosmetics.All[kind].Contains($"{id}"))];
 
@@ -76,9 +76,7 @@ public static class Cosmetics
     private static bool IsOnlyInEvents(CosmeticType kind, int id) => kind == CosmeticType.motto && id is >= 32 and <= 35;
     private static bool IsOnlyInPasses(CosmeticType kind, int id) => kind == CosmeticType.logo ? id > 48 : kind == CosmeticType.motto && id is >= 23 and <= 31;
 
-    /// <summary>
-    /// The cosmetics that season passes give, in that order: three badges and mottos, or five banners, for each of the four passes.
-    /// </summary>
+    /// <summary>The cosmetics in season passes, in the order of the passes: three badges and mottos, or five banners, for each of the four.</summary>
     public static int[] OfPasses(CosmeticType kind) => kind switch
     {
         CosmeticType.banner => [.. Earned(kind)[^20..].Reverse()],
@@ -104,7 +102,7 @@ public static class Cosmetics
             var rewards = new StatReward[races.Length];
             for (var level = 0; level < races.Length; level++)
             {
-                // More logos and banners than backgrounds and mottos, because there are more of them.
+                // Gives logos and banners more often than backgrounds and mottos, because there are more of them.
                 var kind = Kinds[level % 5 == 4 ? (int)stat % 2 + 2 : level % 2];
                 var ids = Earned(kind);
                 rewards[level] = new()
@@ -132,7 +130,7 @@ public static class Cosmetics
         return asset;
     }
 
-    /// <summary>The catalogues by asset name. They only name their pictures: the game draws them.</summary>
+    /// <summary>The lists of cosmetics, by asset name. They only contain the pictures' names, because the game draws the pictures.</summary>
     public static Dictionary<string, object> Catalogues(TextSheet texts, IEnumerable<int> liveries) => new()
     {
         ["PlayerMottos"] = Catalogue(Mottos.Select(m => (m.Id, texts.Add(m.Text))), CosmeticType.motto),

@@ -5,7 +5,7 @@ using Type = Career.FrontendBonuses.Type;
 
 namespace CareerTool;
 
-/// <summary>Parts, materials, ratings, headquarters, engineers, projects and sponsors.</summary>
+/// <summary>Generates the tables for parts, materials, ratings, headquarters, engineers, projects and sponsors.</summary>
 public static class Development
 {
     public static PartsBalanceData Parts() => new()
@@ -25,10 +25,12 @@ public static class Development
     {
         var (level, beyond) = (Math.Min(step, TopTierLevels), Math.Max(0, step - TopTierLevels));
         var place = level < 2 ? FromTheStart : Place(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
-        // A level of the top tier brings only a third of a usual one, but uses up the materials that nothing else there needs.
+        // In the top tier, a part's level improves it by only a third of the usual
+        // amount, but uses up materials for which there is no other use there.
         var worth = Slower(level, LadderLevels, 3);
         var whole = (int)worth;
-        // The levels beyond add a point to reliability and to performance in turn. Once parts can't fail any more, they only add performance.
+        // Levels beyond the top tier's add a point to reliability and to performance
+        // in turn. Once a part has the highest reliability, they only add performance.
         var sturdier = Math.Min((beyond + 1) / 2, Part.MAX_RELIABILITY - 94);
         var row = new PartBalanceData
         {
@@ -39,7 +41,7 @@ public static class Development
         };
         if (level > 0)
         {
-            // The cost rises faster in the upper half, where teams get more materials from old parts and dilemmas than from races.
+            // The cost rises faster for higher levels, because teams then get more materials from recycled parts and dilemmas than from races.
             row.DevItemCost[material] = Dearer(8 + 3 * level + 3 * Math.Max(0, level - 10));
             row.DevItemCost[material + 3] = Dearer(2 * Math.Max(0, level - 5) + 3 * Math.Max(0, level - LadderLevels));
             row.DevItemCost[material + 6] = Dearer(Math.Max(0, level - 12));
@@ -104,7 +106,7 @@ public static class Development
         int[] tiers = [0, 1, 1, 2, 2, 3, 3, 4, 5, 5];
         return new()
         {
-            // A row tells what the next level costs.
+            // Each row has the cost of the next level.
             levelData = [.. Enumerable.Range(1, 10).Select(level => new HQLevelsData
             {
                 UpgradeCost = level == 10 ? 0 : Round2(500 * Math.Pow(Growth, 2.2 * level + 1) * Late(FirstStep(tiers[level]), 0.1)), UpgradeTime = 10 * level,
@@ -172,7 +174,7 @@ public static class Development
         [Type.All_Parts_Durability] = "Clean room|Salle blanche|Camera bianca|Reinraum|Sala blanca|Sala limpa|Чистая комната",
     };
 
-    /// <summary>Later versions of a bonus share its texts.</summary>
+    /// <summary>The first version of a bonus, whose texts the later versions share.</summary>
     private static Type Family(Type bonus) => bonus switch
     {
         Type.Driver_XP_Per_Race_2 or Type.Driver_XP_Per_Race_3 => Type.Driver_XP_Per_Race,
@@ -224,7 +226,7 @@ public static class Development
         [Type.All_Parts_Durability] = "All parts wear {0}% less|Usure des pièces −{0} %|Usura dei pezzi −{0}%|Alle Teile verschleißen {0} % weniger|Desgaste de piezas −{0} %|Desgaste das peças −{0}%|Износ деталей −{0} %",
     };
 
-    /// <summary>What people post when the first project with this bonus is begun.</summary>
+    /// <summary>The posts that appear when the first project with a bonus is started.</summary>
     private static readonly Dictionary<Type, Source> Posts = new()
     {
         [Type.Faster_Pitstop] = Source.ProjectStartedPitCrew, [Type.Driver_XP_Per_Race] = Source.ProjectStartedPersonalTrainers,
@@ -247,7 +249,7 @@ public static class Development
         [Type.All_Parts_Durability] = Source.ProjectStartedLegendaryEngineers,
     };
 
-    /// <summary>What people post when a second or third project with the same bonus is begun.</summary>
+    /// <summary>The posts that appear when a second or third project with the same bonus is started.</summary>
     private static readonly Dictionary<Type, Source[]> ExtensionPosts = new()
     {
         [Type.Driver_XP_Per_Race] = [Source.ProjectStartedDriverBonusScheme, Source.ProjectStartedRegulatedDiets],
@@ -321,7 +323,7 @@ public static class Development
         for (var tier = 0; tier < minutes.Length; tier++)
         {
             asset.Timings.Add(new() { tier = tier, seriesTimes = [.. Enumerable.Repeat(60 * minutes[tier], 7)] });
-            // Three logos for each kind of offer, so that a tier does not always bring the same names.
+            // Three logos for each kind of sponsor's offer, so that a tier doesn't always have the same sponsors.
             for (var logo = 0; logo < 3; logo++)
                 foreach (var tokens in new[] { false, true })
                     asset.Objectives.Add(new()

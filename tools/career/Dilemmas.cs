@@ -37,7 +37,9 @@ public static class Dilemmas
     private static DilemmaCriteria Condition(string text) => text.Split(' ') is [var what, var comparison, var number]
         ? new() { criteria = what, comparison = Array.IndexOf(Comparisons, comparison), iValue = int.Parse(number) } : throw new InvalidDataException(text);
 
-    /// <summary>Each answer has a post of its own; interviews in small classes share one.</summary>
+    /// <summary>
+    /// The post that appears after an answer. Each answer has its own, but interviews in small classes have one post for all answers.
+    /// </summary>
     private static SourceEnum.Source PostAbout(Dilemma dilemma, int answer) => dilemma.ID < FirstInterview
         ? Enum.Parse<SourceEnum.Source>($"Dilemmas_{Answered[dilemma.ID - 1]}_{answer + 1}")
         : Enum.TryParse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterview}_{answer}", out var own) ? own

@@ -1,51 +1,51 @@
 namespace CareerTool;
 
 /// <summary>
-/// The money of the career. Every price depends on what a win pays at a step
-/// of the ladder, so that one constant makes the whole game longer or shorter.
+/// Prices and prizes in the career. All of them depend on the prize for a win at each
+/// step of the ladder, so that one constant makes the whole career longer or shorter.
 /// </summary>
 public static class Economy
 {
-    /// <summary>How much more a win pays with each step of the ladder.</summary>
+    /// <summary>The factor by which the prize for a win rises with each step of the ladder.</summary>
     public const double Growth = 1.18;
 
     public const int EndGameStep = 21, EndGameSeries = 6;
 
-    /// <summary>Steps in each series before the end game, lowest first.</summary>
+    /// <summary>The number of ladder steps in each series before the end game, lowest series first.</summary>
     public static readonly int[] ClassesPerSeries = [2, 3, 4, 4, 4, 4];
 
     public static int Round2(double x) => Career.Rounding.Two(x);
 
-    /// <summary>What a win pays at a step.</summary>
+    /// <summary>The prize for a win at a ladder step.</summary>
     public static int Win(int step) => Round2(100 * Math.Pow(Growth, step));
 
-    /// <summary>What a win pays in a rank group of the end game.</summary>
+    /// <summary>The prize for a win in a rank group of the end game.</summary>
     public static int RankWin(int group) => Round2(Win(EndGameStep) * Math.Pow(1.12, group));
 
-    /// <summary>What a win pays in the middle of a series. The bonuses of a series are multiples of it.</summary>
+    /// <summary>The prize for a win in the middle of a series. The series' bonuses are multiples of it.</summary>
     public static int Middle(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
 
-    /// <summary>What a win pays where drivers of this rating usually race.</summary>
+    /// <summary>The prize for a win at the ladder step where drivers of this rating usually race.</summary>
     public static double SuitsRating(int rating) => 100 * Math.Pow(Growth, Math.Max(0, Slower((rating - 46) / 2.0, EndGameStep, 2)));
 
     /// <summary>
-    /// Lets a value grow more slowly beyond the ladder's end. Prizes hardly grow there,
-    /// so what a team can still improve comes in smaller steps, which cost less.
+    /// Lets a value grow more slowly after the last ladder step. Prizes
+    /// hardly grow there, so further improvements are smaller and cheaper.
     /// </summary>
     public static double Slower(double value, int end, double times) => Math.Min(value, end) + Math.Max(0, value - end) / times;
 
     /// <summary>
-    /// The factor by which the factory's offers get more expensive. From tier 5 on, a team earns
-    /// more than it spends on parts, drivers and fees, so there has to be something to save up for.
+    /// The factor by which the factory's upgrades and projects become more expensive. From tier 5 on, a
+    /// team earns more than it spends on parts, drivers and fees, so it needs something to save up for.
     /// </summary>
-    /// <param name="more">What each step of the ladder adds, as a share.</param>
+    /// <param name="more">The amount that each ladder step after step 12 adds to the factor.</param>
     public static double Late(int step, double more) => 1 + more * Math.Max(0, step - 12);
 
     public static int ContractBase(int rating) => Round2(1.2 * SuitsRating(rating));
 
     public static int DriverRating(int step) => step >= EndGameStep ? 90 : 46 + 2 * step;
 
-    /// <summary>Series and class of a ladder step; what opens there opens when the step is completed.</summary>
+    /// <summary>The series and class of a ladder step. Items with these values are unlocked when the step is completed.</summary>
     public static (int Series, int Class) Place(int step)
     {
         for (var series = 0; series < ClassesPerSeries.Length; series++)
@@ -58,10 +58,10 @@ public static class Economy
 
     public static int FirstStep(int series) => ClassesPerSeries.Take(series).Sum();
 
-    /// <summary>The place of what is open from the start: a class below all that exist.</summary>
+    /// <summary>The series and class of items that are unlocked from the start. This class is below all that exist.</summary>
     public static readonly (int Series, int Class) FromTheStart = (0, 9);
 
-    /// <summary>The place of what opens when a series is reached.</summary>
+    /// <summary>The series and class of items that are unlocked when the player reaches a series.</summary>
     public static (int Series, int Class) OnArrival(int series) => series == 0 ? FromTheStart : (series - 1, 0);
 
     public static int SeriesOf(int step) => Place(step).Series;

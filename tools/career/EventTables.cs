@@ -5,14 +5,14 @@ using Circuit = VLTShared.Circuit;
 namespace CareerTool;
 
 /// <summary>
-/// Events: races that are held for some days only, another one each week, in
-/// the order of this list. A published event takes the place of the week's own.
+/// Events, which are held for some days only. Every week has another one,
+/// in the order of this list, unless the operator has published one.
 /// </summary>
 public static class EventTables
 {
     private const int RainFestival = 1, GuestSeats = 2, KnockoutCup = 3, ElectricSeries = 4, BackToFront = 5, StreetWeek = 6;
 
-    /// <summary>From Tuesday to Sunday; on Monday the next one is announced.</summary>
+    /// <summary>The length of an event in days, from Tuesday to Sunday. On Monday the next one is announced.</summary>
     private const int Days = 6;
 
     private const string AnotherCircuit = "A different circuit each day|Un autre circuit chaque jour|Ogni giorno un altro circuito|Jeden Tag eine andere Strecke|Otro circuito cada día|Outro circuito a cada dia|Каждый день новая трасса",
@@ -84,7 +84,7 @@ public static class EventTables
             "Choose one of three teams|Choisissez l’une des trois écuries|Scegli uno dei tre team|Wähle eines von drei Teams|Elige entre tres equipos|Escolha uma entre três equipes|Выберите одну из трёх команд",
             "Points from every race add up|Tous les points comptent au classement|Tutti i punti contano in classifica|Alle Rennen zählen zusammen|Los puntos de cada carrera se suman|Todos os pontos contam na tabela|Очки всех гонок складываются", AnotherCircuit,
             "Prizes for your final place|Des prix selon votre place finale|Alla fine paga il piazzamento|Am Ende zahlt sich dein Platz aus|Al final se premia tu puesto|Prêmios pela posição final|Призы за итоговое место");
-        // Drivers as good as these win nearly every race, so a place in a race pays little, and only the final place on the board pays much.
+        // The lent drivers win nearly every race, so single races pay little, and the final place on the leaderboard pays much.
         (guests.perRacePayment, guests.hasTeamSelect, guests.teamIds) = ("Exhibition0", true, [.. Guests.Select(team => team.teamID)]);
         var reversed = Hold(BackToFront, "Back to Front", "back", [(Milan, 0), (Beijing, 0), (Mexico, 0), (Bahrain, 0), (Tondela, 0), (Doha, 0)], Ladder.ThreeCompoundsReverse, EventRewardStructureType.Store,
             "Back to Front|Le monde à l’envers|Tutto al contrario|Verkehrte Welt|El mundo al revés|Mundo invertido|Всё наоборот",

@@ -5,7 +5,7 @@ using static VLTShared.Circuit.ECircuit;
 
 namespace CareerTool;
 
-/// <summary>Series, championships, prizes and points.</summary>
+/// <summary>Generates the series, championships, prizes and points of the career.</summary>
 public static class Ladder
 {
     private static readonly string[] SeriesNames =
@@ -20,8 +20,9 @@ public static class Ladder
     ];
 
     /// <summary>
-    /// The field of each step: its middle performance and half its spread. The middle is a little higher than the car of a
-    /// player who looks after his team after every other race. His drivers are better, so his better car ends around place 6.
+    /// The performance of the computer teams' cars at each ladder step: the middle of their range, and
+    /// half of its width. The middle is slightly above the car of a player who looks after his team
+    /// after every other race. His drivers are better, so his better car finishes around place 6.
     /// </summary>
     private static readonly (int Middle, int Half)[] Fields =
     [
@@ -43,8 +44,9 @@ public static class Ladder
     private static readonly double[] ExhibitionShares = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
 
     /// <summary>
-    /// How far the sponsor's target in each series is from the rank of the player's weaker car, measured in whole careers
-    /// so that it is reached in three races of four. On a reversed grid, strong cars have all the others to pass.
+    /// The difference between the sponsor's target place and the rank of the player's weaker car by
+    /// qualifying power, for each series. It was measured in simulated careers, so that the target is
+    /// reached in three races of four. On a reversed grid, strong cars have to overtake all the others.
     /// </summary>
     private static readonly (int Usual, int Reversed)[] SponsorOffsets = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 
@@ -89,7 +91,10 @@ public static class Ladder
         Rules(TournamentRules, true, false), Elimination(), Electric(), Rules(EarlyRules, false, false),
     ];
 
-    /// <summary>The same as the rule set "TwoCompounds": the first races explain fast tyres and lasting ones, and no third kind.</summary>
+    /// <summary>
+    /// The rules of the first races, which must equal the rule set "TwoCompounds". There are only
+    /// two kinds of dry tyres, fast ones and lasting ones, so that new players have less to learn.
+    /// </summary>
     private static ChampionshipRulesetData Trial()
     {
         var rules = Rules(TrialRules, false, false);
@@ -97,7 +102,7 @@ public static class Ladder
         return rules;
     }
 
-    /// <summary>The same as the rule set of that name.</summary>
+    /// <summary>The rules of knockout races, which must equal the simulation's rule set "Elimination".</summary>
     private static ChampionshipRulesetData Elimination()
     {
         var rules = Rules(EliminationRules, true, false);
@@ -105,7 +110,7 @@ public static class Ladder
         return rules;
     }
 
-    /// <summary>The same as the rule set of that name.</summary>
+    /// <summary>The rules of electric races, which must equal the simulation's rule set "Electric".</summary>
     private static ChampionshipRulesetData Electric()
     {
         var rules = Rules(ElectricRules, true, false);
@@ -229,7 +234,7 @@ public static class Ladder
     private static SeriesAwards Awards(int series, BalanceDataAsset cards) => new()
     {
         Id = series,
-        // The first engine is everybody's from the start.
+        // Without the first engine, which every player has from the start.
         Items = [.. cards.Engines.Where(e => e.UnlockSeries == series && e.ID != "EC0").Select(e => e.ID)],
         NumDrivers = cards.Drivers.Count(d => !d.Removed && d.UnlockSeries == series && d.UnlockClass < 9),
         NumStrategies = cards.Strategies.Count(s => s.UnlockSeries == series && s.UnlockClass < 9),

@@ -2,7 +2,7 @@ using System.Globalization;
 using CareerTool;
 using VLTShared;
 
-// Numbers read the same on every machine.
+// Numbers are written in the same format on every machine.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 
 if (args is not ["content"])

@@ -6,7 +6,7 @@ using Circuit = VLTShared.Circuit;
 
 namespace CareerTool;
 
-/// <summary>Everything that comes back regularly: free rewards, calendars, boards, passes, tournaments, memberships.</summary>
+/// <summary>Rewards that are given regularly: free rewards, daily calendars, leaderboards, season passes, tournaments and memberships.</summary>
 public static class Rewards
 {
     public static RetentionRewardData Retention()
@@ -77,7 +77,7 @@ public static class Rewards
                 from = to;
             }
         }
-        // The board of all teams gives cosmetics: backgrounds and mottos that can't be earned elsewhere.
+        // The leaderboard of all teams gives cosmetics: backgrounds and mottos that can't be earned elsewhere.
         boards["Global"] =
         [
             new() { positionPercEnd = 5, logoBackgrounds = ["13"], mottos = ["19"] }, new() { positionPercStart = 5, positionPercEnd = 20, logoBackgrounds = ["12"] },
@@ -101,7 +101,7 @@ public static class Rewards
         ("Clear Ice|Glace claire|Ghiaccio vivo|Klares Eis|Hielo claro|Gelo claro|Чистый лёд", "Steady hands win in winter.|L’hiver sourit aux mains sûres.|D’inverno vincono le mani ferme.|Im Winter siegt die ruhige Hand.|En invierno ganan las manos firmes.|No inverno vencem mãos firmes.|Зимой побеждает твёрдая рука."),
     ];
 
-    /// <summary>Four passes of 30 levels that take turns, each with looks of its own. Their dates are set when they run.</summary>
+    /// <summary>Four season passes of 30 levels that take turns, each with its own cosmetics. The server sets their dates.</summary>
     public static SeasonPassDataEntry[] SeasonPasses(TextSheet texts)
     {
         var next = new Dictionary<CosmeticType, int>();
@@ -142,7 +142,7 @@ public static class Rewards
         }
         return pass;
 
-        // The first reward that a player qualifies for counts, so the richest series stands first.
+        // A player gets the first reward in the list for which his series is high enough, so the highest series comes first.
         static SeasonPassReward[] Money(double share) =>
             [.. Enumerable.Range(0, 7).Reverse().Select(series => Later(series, Reward(RewardType.Money, Round2(share * Middle(series)))))];
 
@@ -213,13 +213,13 @@ public static class Rewards
         var nodes = new List<CustomEngineBonus>();
         return (
         [
-            // A bit of everything.
+            // This engine improves evenly in all values.
             Tree(0, [3, 2, 5], [4, 4, 4, 4, 4, 4, 4, 4, 4], [Reliability, Fuel, Mode, Trait, Reliability, Fuel, Mode, Trait, Reliability], [1, 9], ["ER25", "ER21"]),
-            // Fast from the first day; what makes it last comes late.
+            // This engine is fast from the first day, but becomes reliable late.
             Tree(1, [4, 2, 5], [6, 6, 5, 5, 4, 3, 3, 2, 2], [Mode, Trait, Reliability, Mode, Fuel, Trait, Reliability, Fuel, Reliability], [1, 0], ["ER21", "ES21"]),
-            // Sturdy and thrifty first: its speed waits for the last races.
+            // This engine becomes reliable and economical first, and fast for the last races.
             Tree(2, [9, 2, 5], [2, 2, 3, 3, 4, 5, 5, 6, 6], [Fuel, Reliability, Mode, Reliability, Fuel, Trait, Reliability, Mode, Trait], [6, 12], ["ER22", "ES22"]),
-            // Lives on stored energy.
+            // This engine relies on stored energy.
             Tree(3, [3, 2, 5], [5, 3, 5, 3, 4, 5, 3, 5, 3], [Trait, Mode, Reliability, Fuel, Mode, Reliability, Trait, Fuel, Reliability], [10, 8], ["ER24", "ER23"]),
         ], [.. nodes]);
 
@@ -249,7 +249,7 @@ public static class Rewards
 
         static CustomEngineBonus Node(int id, int k, Action<CustomEngineBonus> effect)
         {
-            // All steps together cost more money than a player earns in a week, but not more materials.
+            // All upgrades together cost more money than a player earns in a week, but no more materials than he gets.
             int common = 15 + 3 * k, rare = 8 + 2 * k, legendary = 2 + k / 2;
             var node = new CustomEngineBonus
             {

@@ -3,13 +3,14 @@ using static CareerTool.Economy;
 
 namespace CareerTool;
 
-/// <summary>What is for sale. One price per item; nothing costs real money.</summary>
+/// <summary>Generates the shop's offers. Each item has one price, and nothing costs real money.</summary>
 public static class Shop
 {
     public static List<ShopItem> Default(TextSheet texts)
     {
         var items = new List<ShopItem>();
-        // Six ranges of series; the first covers two, and 0 as an upper end means no end.
+        // Six ranges of series with different packs: the first series, the last one
+        // (0 for no end), and the prize for a win there, on which the amounts depend.
         (int From, int To, int Money)[] ranges = [(0, 1, Win(2)), (2, 2, Middle(2)), (3, 3, Middle(3)), (4, 4, Middle(4)), (5, 5, Middle(5)), (6, 6, Middle(6))];
         string[] sizes = ["small", "medium", "large"];
         foreach (var (from, to, win) in ranges)
@@ -91,17 +92,17 @@ public static class Shop
             Details = new() { C = 'B', B = bundle, SS = section, P = texts.Add(name), NC = once, L = from, LM = to },
         };
 
-    /// <summary>Three liveries that are sold nowhere else.</summary>
+    /// <summary>A bundle of three liveries that are sold nowhere else.</summary>
     private static StoreBundle Set(int first) => new() { Li = [.. Vehicles.Exclusive.Skip(first).Take(3).Select(livery => livery.Id)] };
 
-    /// <summary>Offers that are free or cheap for a day and take turns.</summary>
+    /// <summary>The daily deals: offers that are free or cheap for a day and take turns.</summary>
     public static List<ShopItem> DailyDeals(TextSheet texts)
     {
         var name = texts.Add("Deal of the day|Offre du jour|Offerta del giorno|Angebot des Tages|Oferta del día|Oferta do dia|Предложение дня");
         var items = new List<ShopItem>();
         for (var series = 0; series <= EndGameSeries; series++)
         {
-            // Half of what money costs on the other days.
+            // Money for half of its usual price.
             Add($"daily_0_{series}", 5, new() { MN = 2 * Middle(series) }, series);
             Add($"daily_6_{series}", 6, new() { MN = Round2(2.4 * Middle(series)) }, series);
         }

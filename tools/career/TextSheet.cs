@@ -17,7 +17,7 @@ public sealed partial class TextSheet(string sheet, string written)
     private readonly Dictionary<string, string> _names = [];
     private readonly List<string[]> _rows = [];
 
-    /// <summary>A name that is the same in all languages.</summary>
+    /// <summary>Adds a name that is the same in all languages, and returns its key.</summary>
     public string Name(string text) => Add(text, text, text, text, text, text, text);
 
     /// <summary>
@@ -32,10 +32,13 @@ public sealed partial class TextSheet(string sheet, string written)
         return _keys[english] = key;
     }
 
-    /// <summary>A text that the game's code uses too, as <c>Texts.NAME</c>.</summary>
+    /// <summary>Adds a text that the game's code also uses, as <c>Texts.NAME</c>.</summary>
     public void AddNamed(string name, string languages) => _names[Add(languages)] = name;
 
-    /// <summary>Seven texts separated by bars. The values are put into each of them, with numbers written as usual in its language.</summary>
+    /// <summary>
+    /// Adds a text in all seven languages, separated by bars. The values replace
+    /// its placeholders, with numbers written as usual in each language.
+    /// </summary>
     public string Add(string languages, params object[] values)
     {
         var texts = languages.Split('|');
@@ -44,7 +47,7 @@ public sealed partial class TextSheet(string sheet, string written)
         return Add(texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6]);
     }
 
-    /// <summary>The key of a text that stands in another sheet under that name.</summary>
+    /// <summary>The key of a named text in another sheet.</summary>
     public static string KeyOf(string name) =>
         Directory.EnumerateFiles(ContentFolder.Path("texts")).SelectMany(File.ReadLines).Select(static line => line.Split(',', 3)).First(row => row.Length > 2 && row[1] == name)[0];
 

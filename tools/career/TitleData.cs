@@ -74,7 +74,7 @@ public static class TitleData
         ["MaxInstantResearchTokens"] = 10,
     };
 
-    /// <summary>What a tier opens besides cards, as the names of the texts that say so.</summary>
+    /// <summary>The features that a tier unlocks besides cards, as the names of their texts.</summary>
     public static IEnumerable<string> OpenedBy(int series) =>
         from opens in new[]
         {
@@ -95,7 +95,7 @@ public static class TitleData
         ["TraitLevel2UpgadeChance"] = [0, 2, 4, 6, 8, 10, 12, 15, 17, 20, 25],
     };
 
-    /// <summary>Pairs of strategies that players vote on, a pair a week.</summary>
+    /// <summary>The pairs of strategies on which players vote, one pair each week.</summary>
     private static GMAVoteOptionData[] Votes(BalanceDataAsset cards)
     {
         var common = cards.Strategies.Where(s => s.ID.StartsWith("MC")).Select(s => s.ID).ToArray();
@@ -105,7 +105,7 @@ public static class TitleData
         })];
     }
 
-    /// <summary>What the backend needs of the authored steps: their order, checkpoints and gifts.</summary>
+    /// <summary>The data that the backend needs about the tutorial steps: their order, checkpoints and rewards.</summary>
     private static VersionedTutorialData Tutorial()
     {
         var readable = new JsonSerializerOptions(Json.Options) { Converters = { new JsonStringEnumConverter() } };

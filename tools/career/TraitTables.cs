@@ -2,19 +2,19 @@ using Career;
 
 namespace CareerTool;
 
-/// <summary>Every trait with its effect and its texts. Cards, remote configuration and simulation are written from here.</summary>
+/// <summary>All traits with their effects and texts. The data for cards, remote configuration and simulation is generated from them.</summary>
 public sealed class TraitTables
 {
     public readonly List<TraitText> StatsTexts = [], RaceTexts = [];
     public readonly List<StatsTraitBalanceData> Stats = [];
     public readonly List<RaceTraitSharedLocal> Race = [];
 
-    /// <summary>The families of traits that drivers have for good, each by the number of its first trait.</summary>
+    /// <summary>The families of drivers' permanent traits, each by the number of its first trait.</summary>
     private static readonly int[] GeneralFamilies = [1, 4, 7, 10, 13, 16, 37, 49, 43, 52, 40, 55, 46, 58, 61];
 
     private static readonly int[] MoneyFamilies = [28, 31, 34];
 
-    // Effects that drivers have for good or for a while. Money is counted in thousands.
+    // The texts of effects that both permanent and temporary traits have. Money is counted in thousands.
     private const string
         PrizeMoney = "Prize money +{0}K a race|Primes +{0}K par course|Premio +{0}K a gara|Preisgeld +{0}K je Rennen|Premio +{0}K por carrera|Prêmio +{0}K por corrida|Призовые +{0}K за гонку",
         Experience = "Experience +{0}%|Expérience +{0} %|Esperienza +{0}%|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0}%|Опыт +{0} %",
@@ -203,7 +203,7 @@ public sealed class TraitTables
         StatsTrait(texts, "ES3", new() { ["REL"] = -5 }, "Runs hot|Chauffe trop|Si surriscalda|Läuft heiß|Se recalienta|Esquenta demais|Перегревается",
             "Reliability {0:+0;−0}|Fiabilité {0:+0;−0}|Affidabilità {0:+0;−0}|Zuverlässigkeit {0:+0;−0}|Fiabilidad {0:+0;−0}|Confiabilidade {0:+0;−0}|Надёжность {0:+0;−0}", "temperature",
             negative: true, cost: Cards.EngineCost(3, 0));
-        // The strongest engines attack in a mode of their own.
+        // This trait only works in the mode "Super overtake", which the strongest engines have.
         RaceTrait(texts, "ER26", "OV", 8,
             "Overtake surge|Coup d'accélérateur|Spinta extra|Überholschub|Empuje extra|Empurrão extra|Рывок на обгоне",
             "Overtaking +{0} in Super overtake mode|Dépassement +{0} en mode Super dépassement|Sorpasso +{0} in modalità Super sorpasso|Überholen +{0} im Modus Superangriff|Adelantar +{0} en modo Superadelantar|Ultrapassagem +{0} no modo Superultrapassagem|Обгоны +{0} в режиме суперобгона", "overtake",
@@ -219,7 +219,7 @@ public sealed class TraitTables
         StatsTexts.Add(Text(texts, id, bonuses.Values.First(), name, effect, icon, cost, negative));
     }
 
-    /// <param name="size">0 for a bonus without a size, which is either there or not.</param>
+    /// <param name="size">The strength of the bonus; 0 if it can only be on or off.</param>
     private void RaceTrait(TextSheet texts, string id, string bonus, float size, string name, string effect, string icon,
         Dictionary<string, bool>? conditions, int[]? cost, string? tip = null)
     {

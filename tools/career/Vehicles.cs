@@ -9,7 +9,8 @@ public static class Vehicles
     private sealed record Car(int Id, string Name, string Class, string Bundle, int[] Liveries, int Points = 0, int Tokens = 0);
 
     /// <summary>
-    /// In the order of the garage. The price in tokens falls with the player's race points, and is 0 once he has as many as given here.
+    /// All cars in the order of the garage. The last two values are race points and a price in tokens.
+    /// The price falls with each race point that the player has, and is 0 once he has this many.
     /// </summary>
     private static readonly Car[] Cars =
     [
@@ -27,7 +28,7 @@ public static class Vehicles
         new(9, "Merrow 64", "Retro", "retroliverydata", [65, 66, 67, 68, 69]),
     ];
 
-    /// <summary>What liveries look like: design, name, three colours, and how they shine. Each car wears five of them.</summary>
+    /// <summary>The liveries' designs, names, three colours and gloss. Each car has five of them.</summary>
     private static readonly (string Design, string Name, string Colours, float Smooth, float SecondSmooth, float Metal)[] Looks =
     [
         ("Sweep", "First Light", "#138A84 #F2EDE2 #FF7A33", 0.86f, 0.86f, 0), ("Split", "Harbour Mist", "#2F62EA #F4EFE6 #FFD33D", 0.6f, 0.9f, 0),
@@ -39,8 +40,8 @@ public static class Vehicles
     ];
 
     /// <summary>
-    /// The looks of a car, as indices: old and new designs in turn, and others
-    /// on the next car. The first car has those that every player knows.
+    /// The indices of a car's liveries in <see cref="Looks"/>: old and new designs in turn,
+    /// different from those of the next car. The first car has the designs that every player knows.
     /// </summary>
     private static int[] LooksOf(Car car)
     {
@@ -48,7 +49,7 @@ public static class Vehicles
         return [.. Enumerable.Range(0, half).Select(i => at == 0 ? i : i % 2 == 0 ? (at * 2 + i) % half : half + (at + i) % half)];
     }
 
-    /// <summary>Sold in bundles of three only.</summary>
+    /// <summary>Liveries that are sold only in bundles of three.</summary>
     public static readonly SpecialLivery[] Exclusive =
     [
         (170, 0, "Last Lap Red", "Spear", "#E23B2E #1B1B22 #FFD9A0"), (171, 0, "Photo Finish", "Shard", "#F4F1EA #15161C #E23B2E"), (172, 0, "Redline", "Flurry", "#7A1420 #F2A03D #F6EFE3"),
@@ -67,7 +68,7 @@ public static class Vehicles
         (188, 0, "Orchard", "Spear", "#4E8F3A #F4F1EA #D9303A"), (192, 5, "Quarry", "Shard", "#8C8F9C #2A2C36 #FF9A3D"),
     ];
 
-    /// <summary>Won in season passes only, three in each, for the car that everybody has.</summary>
+    /// <summary>Liveries that can only be won in season passes, three in each, for the car that every player has.</summary>
     public static readonly SpecialLivery[] OfPasses =
     [
         (193, 0, "Quayside", "Tide", "#12324A #3FC1C9 #FFB347"), (194, 0, "Signal Lamp", "Bolt", "#1A1C24 #FF4F5E #FFE08A"), (195, 0, "Night Quay", "Halo", "#1B1F4B #FF7FB0 #58E0D0"),
@@ -76,7 +77,10 @@ public static class Vehicles
         (202, 0, "Breath", "Split", "#DDE7F0 #7FA6C9 #1E2A3A"), (203, 0, "Black Ice", "Shard", "#10151D #5FB8E8 #E9F4FA"), (204, 0, "Glasswork", "Halo", "#BFE9F5 #FFFFFF #3A6EA5"),
     ];
 
-    /// <summary>Sold for tournament tokens only, for the car that everybody has: four for a week, then four for two weeks each.</summary>
+    /// <summary>
+    /// Liveries that are sold only for tournament tokens, for the car that
+    /// every player has: four for a week each, then four for two weeks each.
+    /// </summary>
     public static readonly SpecialLivery[] OfTournaments =
     [
         (221, 0, "Trophy Room", "Heritage", "#7A1F2B #E8C66A #F6EFE3"), (222, 0, "Second Wind", "Tide", "#2AA7A0 #F4F1EA #1B2233"),
@@ -85,7 +89,7 @@ public static class Vehicles
         (227, 0, "Violet Hour", "Halo", "#5B3FB8 #FFB36B #1A1530"), (228, 0, "Last Round", "Flurry", "#0E3B43 #F2F6FA #FF7A33"),
     ];
 
-    /// <summary>Won in events only, one in each, for the car that everybody has.</summary>
+    /// <summary>Liveries that can only be won in events, one in each, for the car that every player has.</summary>
     public static readonly SpecialLivery[] OfEvents =
     [
         (229, 0, "Last One Standing", "Bolt", "#D0303A #F4F1EA #16181F"), (230, 0, "Cloudburst", "Tide", "#25384F #7FB7D9 #FFD33D"),
@@ -97,10 +101,13 @@ public static class Vehicles
 
     private const int ForOneWeek = 90, ForTwoWeeks = 150;
 
-    /// <summary>What the last livery of each car costs, in tokens. The other ones cost money.</summary>
+    /// <summary>The prices of each car's last livery, in tokens. The other liveries cost money.</summary>
     private static readonly int[] SpecialPrices = [20, 25, 30, 35, 40];
 
-    /// <summary>Replaces the first colour of a look on all cars but the first, with another one for each, so that no two cars look alike.</summary>
+    /// <summary>
+    /// Replaces a design's first colour on all cars but the first, with
+    /// a different colour for each car, so that no two cars look alike.
+    /// </summary>
     private static readonly string[] Accents =
         ["#FF7A33", "#FFC94D", "#EF6FA6", "#4CC3E6", "#B9743A", "#38E0C8", "#F45353", "#9BD36A", "#C77BFF", "#5B8FD9", "#F2C14E", "#E5E9F2"];
 
@@ -112,7 +119,7 @@ public static class Vehicles
             asset.vehicleData.Add(new()
             {
                 id = car.Id, name = car.Name, nameCVNID = texts.Name(car.Name), paddockTokens = car.Tokens,
-                // Dividing by the points must always be possible.
+                // Never 0, because the player's race points are divided by this number.
                 racePoints = Math.Max(car.Points, 1),
                 template = $"Display_{car.Class}", simTemplate = $"Race_{car.Class}", assetBundle = "vehicledata",
                 thumbnail = $"Vehicle_{car.Id}", defaultLiveryID = car.Liveries[0], order = asset.vehicleData.Count,
@@ -161,7 +168,8 @@ public static class Vehicles
     }
 
     /// <summary>
-    /// Ten days of six liveries: two for the cars that everybody has, four for the others, until each has had its day.
+    /// The liveries that the shop sells each day: two for the cars that
+    /// every player has, and four for the others. The list lasts ten days.
     /// </summary>
     public static LiveryStoreEntry[] Days()
     {
@@ -181,7 +189,10 @@ public static class Vehicles
     public static int[] SeriesLiveries(int series) =>
         [.. Cars.Where(car => car.Class != "Electric").Take(3 + series).SelectMany(car => car.Liveries)];
 
-    /// <summary>The design files, by bundle. Their colours are as they look on screen; they are only made linear when a car is painted.</summary>
+    /// <summary>
+    /// The design files of each bundle. Their colours are stored as they look
+    /// on screen, and only converted to linear ones when a car is painted.
+    /// </summary>
     public static Dictionary<string, object> Databases()
     {
         string[] names = ["LiveryDatabase", "FELiveryDatabase", "StockLiveryDatabase", "ConLiveryDatabase", "RetroLiveryDatabase"];

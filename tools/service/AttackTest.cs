@@ -8,13 +8,10 @@ using VLTShared;
 
 namespace ServiceTool;
 
-/// <summary>
-/// Everything that a hostile caller can send, at once and on this machine only, with honest players behind the same address who
-/// mustn't notice.
-/// </summary>
+/// <summary>Attacks a service on this machine in many ways at once. Honest players at the same IP address must not notice.</summary>
 public sealed class AttackTest : IDisposable
 {
-    /// <param name="Refused">How often an honest player had to ask again.</param>
+    /// <param name="Refused">How often the service refused a call by an honest player, so that he had to repeat it.</param>
     /// <param name="Slowest">In milliseconds: one answer in a hundred took honest players longer than this. <c>Middle</c> is the median.</param>
     public sealed record Report(int Attacks, int Races, int Refused, double Middle, double Slowest, List<string> Faults);
 
@@ -110,7 +107,8 @@ public sealed class AttackTest : IDisposable
             var after = await player.Ask(new GetInventoryRequest());
             if (race.RewardsResult.Rewards!.MN != after.VirtualCurrency["MN"]) ReportFault($"The purse holds {after.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
             if (before.Inventory.Count > after.Inventory.Count) ReportFault("Cards are gone.");
-            // No player races more often than this, and the service answers each that many calls, whatever else comes from his address.
+            // Real players don't race more often than this. The service must answer so
+            // many calls from each player, whatever else comes from his IP address.
             await Task.Delay(_pause + TimeSpan.FromMilliseconds(500));
         }
     }
@@ -142,7 +140,7 @@ public sealed class AttackTest : IDisposable
         var ticket = (await _hostileClient.Send(new LoginRequest("the-parrot"), null)).Ticket;
         var call = FunctionCall.Of(server => server.Retention_ClaimFreeReward()).AsRequest($"{random.NextBits()}");
         var answers = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _hostileClient.Send(call, ticket)));
-        // Only answers that pay count: a call that came too early may be sent again, and pay then.
+        // Only answers that paid the reward are counted, because a call that came too early may be repeated, and succeed then.
         if (answers.Select(answer => answer.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) ReportFault("A replayed call was paid twice.");
     }
 

@@ -5,8 +5,8 @@ using VLTShared;
 namespace ServiceTool;
 
 /// <summary>
-/// Kills a service again and again while players buy, race and upgrade. What a call costs and brings is known beforehand, so
-/// whatever is lost or happens twice shows at once.
+/// Kills a service again and again while players buy, race and upgrade. The cost and the effect of
+/// each call are known beforehand, so the test notices at once if anything is lost or happens twice.
 /// </summary>
 public static class CrashTest
 {
@@ -14,7 +14,7 @@ public static class CrashTest
 
     public sealed record Report(int Deeds, int Repeats, List<string> Faults);
 
-    /// <param name="postgres">Three services share it, and it is killed in its turn. Without one the careers lie in a file.</param>
+    /// <param name="postgres">The database server that three services share, and that is killed in turn with them; null to keep careers in a file.</param>
     public static async Task<Report> Run(int kills, ulong seed, PrivatePostgres? postgres)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-kills-").FullName;
@@ -39,7 +39,7 @@ public static class CrashTest
         var random = new Dice("kills", seed);
         for (var kill = 0; kill < kills; kill++)
         {
-            // Waits until the players have got something done again, then kills at a random moment.
+            // Waits until some calls have succeeded since the last kill, and then kills at a random moment.
             for (var done = Volatile.Read(ref deeds) + random.Next(8); Volatile.Read(ref deeds) <= done; await Task.Delay(1))
                 if (work.Find(task => task.IsFaulted) is { } broken) await broken;
             await Task.Delay(random.Next(40));
@@ -76,7 +76,7 @@ public static class CrashTest
         }
     }
 
-    /// <summary>Does something, and compares what the player has afterwards with what he must have.</summary>
+    /// <summary>Makes a player's calls, and compares his money and items with what he must have afterwards.</summary>
     private sealed class PlayerChecker(PlayerClient player, CareerContent content, Dice random)
     {
         private readonly ShopItem _pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
@@ -93,7 +93,7 @@ public static class CrashTest
             return (new(inventory.VirtualCurrency["MN"], inventory.VirtualCurrency["PT"], driver.XP, headquarters.StaffLevel, races), driver);
         }
 
-        /// <returns>What is wrong, if anything.</returns>
+        /// <returns>A description of the fault; null if there is none.</returns>
         public async Task<string?> Act()
         {
             var (before, driver) = await ReadBalances();

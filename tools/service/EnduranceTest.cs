@@ -6,8 +6,9 @@ using VLTShared;
 namespace ServiceTool;
 
 /// <summary>
-/// Runs days of a service as fast as the machine can. Each day all players race, the service is killed once, during the race or
-/// after it, and the database is away for a minute, or a page of its file is damaged. Whatever gets lost shows in the careers.
+/// Simulates many days of a service as fast as the machine can. Every day all players race, the
+/// service is killed once, during the race or after it, and the database is away for a minute,
+/// or a page of its file is damaged. The players' careers then show whether anything was lost.
 /// </summary>
 public sealed class EnduranceTest : IDisposable
 {
@@ -48,7 +49,7 @@ public sealed class EnduranceTest : IDisposable
         }
     }
 
-    /// <param name="postgres">Without one the careers lie in a file.</param>
+    /// <param name="postgres">The database server; null to keep careers in a file.</param>
     public static Report Run(int players, int days, PrivatePostgres? postgres, Action<string>? report = null)
     {
         using var run = new EnduranceTest(players, postgres);
@@ -66,12 +67,12 @@ public sealed class EnduranceTest : IDisposable
         foreach (var player in _players)
         {
             LogIn(player);
-            // A new day may bring the player money.
+            // The new day may have brought the player money, which is no fault.
             player.Money = Math.Max(player.Money, _backend.RunAs(player.Id, call => call.Player.Money));
         }
         var diesInRace = day % 2 == 1;
         Race();
-        // From day to day, the database is lost earlier or later in the race, or around its end.
+        // The database is lost at a different moment of the race each day, sometimes around its end.
         RunSeconds(20 + day % 4 * 25);
         LoseDatabase();
         if (diesInRace)
@@ -116,8 +117,8 @@ public sealed class EnduranceTest : IDisposable
     }
 
     /// <summary>
-    /// Takes the database away for a while, or damages its file. All players
-    /// log in at once afterwards, and must find their race as they left it.
+    /// Stops the database for a while, or damages its file. All players
+    /// log in again afterwards, and must find their race as they left it.
     /// </summary>
     private void LoseDatabase()
     {
@@ -173,8 +174,8 @@ public sealed class EnduranceTest : IDisposable
     }
 
     /// <summary>
-    /// Ends the service as if it had been killed: the next one starts
-    /// with a copy of the files from before the old one could close them.
+    /// Ends the service as if it had been killed: the next one starts with
+    /// a copy of the files from the moment before the old one closed them.
     /// </summary>
     private void Kill()
     {

@@ -3,7 +3,7 @@ using Microsoft.Data.Sqlite;
 
 namespace ServiceTool;
 
-/// <summary>What a failing disk does to a career file that is in use.</summary>
+/// <summary>Damages a career file that is in use, as a failing disk would.</summary>
 public static class FileCorruption
 {
     private const int PageLength = 4096;

@@ -6,8 +6,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace ServiceTool;
 
 /// <summary>
-/// A player at a match server who does everything that is forbidden: he floods it, sends junk logins, repeats what he and
-/// others have sent, and orders about other people's cars.
+/// Attacks a match server: floods it, sends junk logins, repeats its own earlier packets, and sends orders for other players' cars.
 /// </summary>
 public sealed class HostileClient : IDisposable
 {
@@ -46,7 +45,7 @@ public sealed class HostileClient : IDisposable
             }
             client?.Update(_server.Now);
             if (client?.CurrentStage == ProtocolClient.Stage.Racing) Meddle(client, random);
-            // Some 3,000 a second.
+            // Sends about 3,000 packets a second.
             for (var i = 0; i < 30; i++) Throw(junk, server, random);
             pause.Wait(10);
         }
@@ -65,7 +64,7 @@ public sealed class HostileClient : IDisposable
         if (_recorded.Count > 0 && random.Next(3) == 0) bytes = _recorded[random.Next(_recorded.Count)];
         else
         {
-            // The length of a login, or anything.
+            // Random bytes, half of them with the length of a login.
             random.NextBytes(bytes = new byte[random.Next(2) == 0 ? 258 : random.Next(2, 1400)]);
             (bytes[0], bytes[1]) = ((byte)random.Next(6), 0);
         }
@@ -76,7 +75,7 @@ public sealed class HostileClient : IDisposable
         }
         catch (SocketException)
         {
-            // The system's send buffer is full.
+            // The packet isn't sent, because the system's send buffer is full.
         }
     }
 

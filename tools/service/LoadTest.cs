@@ -9,16 +9,16 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace ServiceTool;
 
 /// <summary>
-/// Measures how a match server copes with many players. They only speak
-/// its protocol, without a game, and pay for each race like real ones.
+/// Measures how a match server copes with many players. They only speak the
+/// network protocol, without a game, but pay for each race like real players.
 /// </summary>
 public sealed class LoadTest : IDisposable
 {
     private const int Drivers = 4, RoomSize = 3;
 
     /// <summary>
-    /// One player in ten is already racing when the others come in. Their
-    /// number is a multiple of 30, so that no room and no race is split.
+    /// One player in ten is already racing when the others log in. The number of these early
+    /// players is rounded down to a multiple of 30, so that no room and no race is split.
     /// </summary>
     private const int Early = 10, Together = 30;
 
@@ -32,27 +32,27 @@ public sealed class LoadTest : IDisposable
         /// <summary>Whether the players meet in rooms of three and race against these friends.</summary>
         public bool HasRooms { get; init; }
 
-        /// <summary>Null for the usual number of laps.</summary>
+        /// <summary>The number of laps of each race; null for the usual number.</summary>
         public int? Laps { get; init; }
         public MatchTimes Times { get; init; } = new();
     }
 
     public sealed record Report(int Races, int Lost, List<string> Faults)
     {
-        /// <summary>The share of one core that a running match takes.</summary>
+        /// <summary>The processor time of a running match, as a share of one core.</summary>
         public double CoreShare { get; init; }
         public double BytesPerSecond { get; init; }
         public double PacketsPerSecond { get; init; }
         public int LongestDatagram { get; init; }
         public double LateFrames { get; init; }
 
-        /// <summary>The share of late frames while most of the players came in.</summary>
+        /// <summary>The share of late frames while most of the players were logging in.</summary>
         public double LateWhileEntering { get; init; }
 
-        /// <summary>How long a login takes, in milliseconds: the median, and what one in a hundred exceeds.</summary>
+        /// <summary>The duration of logins in milliseconds: the median, and the value that one login in a hundred exceeds.</summary>
         public (double Middle, double Slowest) Login { get; init; }
 
-        /// <summary>Seconds from a player's arrival to the grid, for the slowest one.</summary>
+        /// <summary>The longest time in seconds between a player's login and his place on the grid.</summary>
         public double LastOnGrid { get; init; }
         public (long First, long Last) Memory { get; init; }
 
@@ -105,7 +105,7 @@ public sealed class LoadTest : IDisposable
 
     private void Log(string text)
     {
-        // The server is right to leave out an enemy's rubbish, so that is no fault.
+        // The server has to ignore the attacker's packets, so its messages about them aren't faults.
         if (!_options.HasEnemy || !text.Contains("was ignored")) ReportFault(text);
     }
 
@@ -144,11 +144,11 @@ public sealed class LoadTest : IDisposable
         for (var i = 0; i < crowd.Length; i++) crowd[i].Rests = second + (double)i / crowd.Length;
         while (watch.Elapsed < _options.Span && !AllRace(_players)) pause.Wait(100);
         report?.Invoke($"{_server.Hub.MatchCount} matches after {watch.Elapsed.TotalSeconds:0} s");
-        // Measuring the memory holds up all threads, so late frames don't count meanwhile.
+        // Measuring the memory pauses all threads, so the frames that are late because of it aren't counted.
         var (entered, memory) = (_server.Hub.Load.Total, Memory());
         pause.Wait(500);
 
-        // Measured while everybody races.
+        // The measurements begin here, when all players are racing.
         var (cpu, load, from, traffic) = (CpuOfMatches(), _server.Hub.Load.Total, watch.Elapsed, Traffic());
         var (matches, looks) = (0, 0);
         for (var next = 60; watch.Elapsed < _options.Span; looks++)
@@ -259,7 +259,7 @@ public sealed class LoadTest : IDisposable
         }
     }
 
-    /// <summary>Opens a room or comes into it, says that he is ready, and starts once everybody is.</summary>
+    /// <summary>Opens or joins a friends' room, reports that the player is ready, and starts the race once all members are.</summary>
     private void Meet(Player player, ProtocolClient client, double now)
     {
         player.Rests = now + 1;
@@ -332,7 +332,7 @@ public sealed class LoadTest : IDisposable
             }
             catch (IOException)
             {
-                // The thread has just ended.
+                // The thread has ended since the folder was listed.
             }
         return ticks / 100.0;
     }

@@ -4,23 +4,23 @@ using VLTShared;
 
 namespace ServiceTool;
 
-/// <summary>Why a server function didn't do what it was asked.</summary>
+/// <summary>Thrown when a server function refuses a call. The message gives the reason.</summary>
 public sealed class CallRefusedException(string function, string? reason) : Exception($"{function}: {reason}");
 
 public static class ReplyExtensions
 {
-    /// <summary>The result of a function that must not refuse.</summary>
+    /// <summary>Returns the result of a server function. Throws an exception if the function refused.</summary>
     public static string Granted(this FunctionReply reply) =>
         reply.FunctionResult is { } result && reply.GetRefusal() is not { } ? result : throw new CallRefusedException(reply.FunctionName, reply.GetRefusal() ?? reply.Error?.StackTrace);
 }
 
 /// <summary>
-/// A player at a service, as patient as the game: what gets no answer is sent again under the same id, until there is one. Where several
-/// services share a database, each call goes to another one.
+/// Plays on a service without a game. Repeats calls without an answer under the same ID until there is
+/// one, as the game does. If several services share a database, each call goes to the next of them.
 /// </summary>
 public sealed class PlayerClient(string device, params ServiceClient[] services)
 {
-    /// <summary>After so many attempts a player gives up. That takes many minutes, because the machine may be busy.</summary>
+    /// <summary>The number of attempts after which a call fails. They take many minutes, because the machine may be busy.</summary>
     public const int MaxAttempts = 10_000;
 
     private string? _ticket;
@@ -61,7 +61,7 @@ public sealed class PlayerClient(string device, params ServiceClient[] services)
         return reply.Granted();
     }
 
-    /// <summary>A whole race, from the fee to the prizes.</summary>
+    /// <summary>Plays a whole race: pays the entry fee, sends the result and collects the prizes.</summary>
     public async Task<PostRaceProcessingResult> Race(int first = 5, int second = 9)
     {
         foreach (var driver in _withoutContract) await Call(server => server.Driver_RenewContract(new() { DriverID = driver }));
@@ -90,7 +90,7 @@ public sealed class PlayerClient(string device, params ServiceClient[] services)
 
 public static class Riches
 {
-    /// <summary>Gives a player so much money and such long contracts that they last for the whole test.</summary>
+    /// <summary>Gives a player enough money, and long enough contracts, for the whole test.</summary>
     public static void MakeRich(this GameServer server, string player) => server.RunAs(player, call =>
     {
         call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;

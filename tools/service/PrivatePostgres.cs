@@ -12,7 +12,7 @@ public sealed class PrivatePostgres : IDisposable
 
     private string Data => Path.Combine(_folder, "data");
 
-    /// <summary>Without a password: only this machine's users can reach the socket.</summary>
+    /// <summary>The connection string. It has no password, because only users of this machine can reach the socket.</summary>
     public string Address => $"Host={_folder};Username={User};Database=postgres;Maximum Pool Size=40;Include Error Detail=true";
 
     private PrivatePostgres(string programs, bool lasting)
@@ -25,11 +25,11 @@ public sealed class PrivatePostgres : IDisposable
         Start();
     }
 
-    /// <summary>Null if PostgreSQL isn't installed or doesn't start; <paramref name="report"/> gets the reason.</summary>
-    /// <param name="lasting">Waits for the disk at every change, as a server in real use must.</param>
+    /// <summary>Starts a server. Returns null if PostgreSQL isn't installed or doesn't start; <paramref name="report"/> gets the reason.</summary>
+    /// <param name="lasting">Whether the server waits for the disk at every change, as in real use.</param>
     public static PrivatePostgres? TryStart(Action<string> report, bool lasting = false)
     {
-        // Debian keeps the programs of each version apart and off the path.
+        // Debian installs each version's programs in a separate folder that isn't on the path.
         var programs = Directory.Exists("/usr/lib/postgresql")
             ? Directory.GetDirectories("/usr/lib/postgresql").Select(folder => Path.Combine(folder, "bin")).Where(folder => File.Exists(Path.Combine(folder, "initdb")))
                 .OrderBy(folder => double.TryParse(Path.GetFileName(Path.GetDirectoryName(folder)), out var version) ? version : 0).LastOrDefault()
@@ -81,7 +81,7 @@ public sealed class PrivatePostgres : IDisposable
         }
         catch (InvalidOperationException)
         {
-            // It has stopped already.
+            // The server has already stopped.
         }
         Directory.Delete(_folder, recursive: true);
     }

@@ -1,7 +1,7 @@
 using System.Globalization;
 using ServiceTool;
 
-// Numbers read the same on every machine.
+// Numbers are written in the same format on every machine.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 
 switch (args)
@@ -31,7 +31,7 @@ switch (args)
         Console.WriteLine($"{siege.Attacks} attacks. The honest players finished {siege.Races} races and had to repeat {siege.Refused} calls. Response time: median {siege.Middle:0.0} ms, 99th percentile {siege.Slowest:0.0} ms. {siege.Faults.Count} faults");
         siege.Faults.ForEach(Console.WriteLine);
         return siege.Faults.Count == 0 ? 0 : 1;
-    // Misspelt options are refused. Otherwise the connection would be a good one, and so would the figures.
+    // Misspelt options are refused. Otherwise the test would silently run with a good connection, and its results would be wrong.
     case ["matches", .. var rest] when Array.TrueForAll(rest, word => !word.StartsWith("--") || word is "--loss" or "--delay" or "--enemy" or "--rooms" or "--laps" or "--hurry"):
         return Matches(rest);
     default:

@@ -11,8 +11,8 @@ namespace ServiceTool;
 public sealed record NetworkFaults(double Loss = 0, double Delay = 0, double Duplicates = 0);
 
 /// <summary>
-/// A player at a match server who only speaks its protocol, without a game: he logs in,
-/// queues, loads, chooses tyres, orders a stop, and asks for the history of the race.
+/// Plays on a match server without a game, by speaking only its network protocol: logs in,
+/// queues, loads, chooses tyres, orders a pit stop, and asks for the history of the race.
 /// </summary>
 public sealed class ProtocolClient : IDisposable
 {
@@ -52,20 +52,20 @@ public sealed class ProtocolClient : IDisposable
     public MSG_Update_RaceHistory? History { get; private set; }
     public int Team => Array.Find(Timetable!.playerData, team => team.playerPlayfabID == _player)!.playerTeamIndex;
 
-    /// <summary>The room of friends that the guest is in, as he was last told.</summary>
+    /// <summary>The friends' room that the player is in, as the server last described it.</summary>
     public (long Id, string Code, RSPGroupData? Data) Room { get; private set; } = (0, "", null);
 
-    /// <summary>How many messages have arrived, by type.</summary>
+    /// <summary>The number of messages received, by type.</summary>
     public Dictionary<MessageType, int> ReceivedCounts { get; } = [];
     public long BytesIn { get; private set; }
     public int PacketsIn { get; private set; }
     public int LongestDatagram { get; private set; }
     public MSG_Update_RegularState? LatestState { get; private set; }
 
-    /// <summary>Whether the guest is waiting for an answer that can't have been lost.</summary>
+    /// <summary>Whether the player is waiting for an answer that must arrive, because his connection loses nothing.</summary>
     public bool IsAwaitingReply => _line == new NetworkFaults() && (_isPinging || CurrentStage is Stage.Greeting or Stage.LoggingIn or Stage.Joining);
 
-    /// <summary>Called for every message, before the guest acts on it.</summary>
+    /// <summary>Called for every message that arrives, before the player reacts to it.</summary>
     public Action<MessageType, NetworkPacket>? OnReceived;
 
     /// <summary>Called for every datagram that is sent.</summary>
@@ -144,7 +144,7 @@ public sealed class ProtocolClient : IDisposable
             }
             catch (SocketException)
             {
-                break;    // the server is away
+                break;    // the server can't be reached
             }
             (BytesIn, PacketsIn, LongestDatagram) = (BytesIn + length, PacketsIn + 1, Math.Max(LongestDatagram, length));
             Carry(now, _buffer[..length], false);
@@ -161,12 +161,12 @@ public sealed class ProtocolClient : IDisposable
                 }
                 catch (SocketException)
                 {
-                    // Lost, as on any line.
+                    // The datagram is lost, as may happen on any network.
                 }
         }
     }
 
-    /// <returns>Null if the datagram was encrypted for the game that this one replaced.</returns>
+    /// <returns>The decrypted message; null if it was encrypted for an earlier connection, which this one has replaced.</returns>
     private byte[]? Decrypt(ServerPacket datagram)
     {
         try
@@ -205,7 +205,8 @@ public sealed class ProtocolClient : IDisposable
             case MessageType.GROUP_response_GroupData: Room = Room with { Data = packet.ReadBody<RSPGroupData>() }; break;
             case MessageType.GROUP_response_Kicked or MessageType.GROUP_response_Banned: Room = (0, "", null); break;
             case MessageType.AUTH_response_Error: EnterStage(Stage.Lost); break;
-            // Answers to the last race's pings may still arrive in this one. A guest who really has no match gets this answer every time he asks.
+            // Answers to pings from the last race may still arrive in this one, so
+            // the player only gives up after the third answer that he has no match.
             case MessageType.MATCH_response_NoMatchFound when CurrentStage is Stage.Loading or Stage.Setup or Stage.Racing:
                 if (++_denials == 3) EnterStage(Stage.Lost);
                 break;
@@ -246,10 +247,10 @@ public sealed class ProtocolClient : IDisposable
         }
     }
 
-    /// <summary>Takes the guest back to his friends' room after the race.</summary>
+    /// <summary>Takes the player back to his friends' room after the race.</summary>
     public void ReturnToRoom()
     {
-        // The last known state of the room may still be the countdown to the race that has just ended, which must not send him off again.
+        // The last known state of the room may still be the countdown to the race that has just ended, which must not start another race.
         if (Room.Data is { } room) room.state = GroupState.Lobby;
         EnterStage(Stage.InRoom);
     }

@@ -3,7 +3,7 @@ using Backend;
 
 namespace ServiceTool;
 
-/// <summary>How much a service does in a second, with eight callers on the same machine who speak for many players.</summary>
+/// <summary>Measures how many calls a service answers per second, with eight callers on the same machine that act for many players.</summary>
 public static class ServiceBenchmark
 {
     private const int Callers = 8, PlayersPerCaller = 25;

@@ -5,10 +5,10 @@ using VLTShared;
 
 namespace ServiceTool;
 
-/// <summary>A service in a process of its own, so that it can be killed, and joined by others.</summary>
+/// <summary>Runs a service in a separate process, so that a test can kill it, or run several at once.</summary>
 public sealed class ServiceProcess : IDisposable
 {
-    /// <summary>When the fast clocks began. All services count from here, so that their clocks agree as those of real services do.</summary>
+    /// <summary>The time at which the fast clocks start. It is the same for all services, so that their clocks agree.</summary>
     private static readonly DateTime Began = new GameClock().UtcNow;
 
     private readonly string[] _arguments;
@@ -17,8 +17,8 @@ public sealed class ServiceProcess : IDisposable
 
     public string Address { get; private set; }
 
-    /// <param name="folder">Where the careers are kept; empty if they are in a database.</param>
-    /// <param name="hurry">Lets the clock run a thousand times as fast, for callers who can't wait for their races.</param>
+    /// <param name="folder">The folder with the career file; empty if careers are kept in a database.</param>
+    /// <param name="hurry">Whether the service's clock runs a thousand times as fast, for tests that can't wait for races to end.</param>
     public ServiceProcess(string folder, string? database = null, bool hurry = false)
     {
         _arguments = ["host", folder, database ?? "", hurry ? $"{Began.Ticks}" : "", "0"];
@@ -33,7 +33,7 @@ public sealed class ServiceProcess : IDisposable
         return (process, address);
     }
 
-    /// <summary>Ends it in the middle of whatever it does.</summary>
+    /// <summary>Kills the service process without letting it finish anything.</summary>
     public void Kill()
     {
         _process.Kill();
@@ -53,13 +53,13 @@ public sealed class ServiceProcess : IDisposable
         _ended = true;
     }
 
-    /// <summary>Prints real faults only: that a killed database doesn't answer is expected.</summary>
+    /// <summary>Prints only unexpected errors. A killed database that doesn't answer isn't one.</summary>
     private static void Log(string text)
     {
         if (text.Contains("unexpected error")) Console.Error.WriteLine(text);
     }
 
-    /// <summary>What the new process does: serves until it is stopped.</summary>
+    /// <summary>Runs in the new process: opens the service, and serves until the process is stopped.</summary>
     public static int Run(string folder, string database, DateTime? began, int port)
     {
         using var ended = new ManualResetEventSlim();

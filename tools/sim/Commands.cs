@@ -4,25 +4,26 @@ using VLTShared;
 namespace SimTool;
 
 /// <summary>
-/// A command of <c>./sim</c>. Every class that implements this is one; it needs a constructor without arguments.
+/// A command of <c>./sim</c>. All classes that implement this interface
+/// are found automatically, and need a constructor without arguments.
 /// </summary>
 public interface ISimCommand
 {
-    /// <summary>One or two words, such as "race" or "circuit draw".</summary>
+    /// <summary>The name of the command: one or two words, such as "race" or "circuit draw".</summary>
     string Name { get; }
 
-    /// <summary>What it does, in one line.</summary>
+    /// <summary>What the command does, in one line.</summary>
     string Summary { get; }
 
     /// <summary>The arguments and options, a line each.</summary>
     string Usage { get; }
 
     /// <returns>The exit code.</returns>
-    /// <exception cref="CommandException">The user can mend it; the message says how.</exception>
+    /// <exception cref="CommandException">The user can correct the error; the message says how.</exception>
     int Run(Arguments arguments);
 }
 
-/// <summary>Something that the user can mend: a missing file, an unknown circuit, a wrong option.</summary>
+/// <summary>An error that the user can correct: a missing file, an unknown circuit, a wrong option.</summary>
 public sealed class CommandException(string message) : Exception(message);
 
 public static class Commands
@@ -40,7 +41,7 @@ public static class Commands
         if (args.Length == 0 || args is ["help"] or ["--help"] or ["-h"]) return ShowAll();
         if (args[0] == "help") args = [.. args[1..], "--help"];
 
-        // "circuit draw" wins over "circuit".
+        // A name of two words, such as "circuit draw", takes precedence over "circuit".
         var command = All.Find(c => args.Length > 1 && c.Name == $"{args[0]} {args[1]}") ?? All.Find(c => c.Name == args[0]);
         if (command == null)
         {
@@ -85,7 +86,7 @@ public static class Commands
     }
 }
 
-/// <summary>The arguments after a command's name: options as "--name value" or "--flag", everything else by its place.</summary>
+/// <summary>The arguments after a command's name: options as "--name value" or "--flag", and all others by their order.</summary>
 public sealed class Arguments(string[] args)
 {
     private readonly List<string> _rest = [.. args];
@@ -121,7 +122,7 @@ public sealed class Arguments(string[] args)
     public T Choice<T>(string name, T fallback) where T : struct, Enum =>
         Text(name) is { } text ? ParseChoice<T>(name, text) : fallback;
 
-    /// <summary>A venue, by its name or its number.</summary>
+    /// <summary>Reads the option for the circuit, which is given by its name or number.</summary>
     public Circuit.ECircuit Circuit(Circuit.ECircuit fallback = VLTShared.Circuit.ECircuit.Tondela) =>
         Text("circuit") is { } text ? ParseCircuit(text) : fallback;
 

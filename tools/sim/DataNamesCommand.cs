@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Prints the names in the code for the numbers in files, messages and saves.</summary>
+/// <summary>Prints which enum name stands for each number in files, messages and saved careers.</summary>
 public sealed class DataNamesCommand : ISimCommand
 {
     private static readonly Type[] Kinds =

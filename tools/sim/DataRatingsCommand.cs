@@ -3,7 +3,7 @@ using VLTShared;
 namespace SimTool;
 
 /// <summary>
-/// Prints the figures that <see cref="GameConstants"/> has for ratings.
+/// Prints the values that <see cref="GameConstants"/> gives for ratings.
 /// Races don't use them, but take theirs from cards and balance files.
 /// </summary>
 public sealed class DataRatingsCommand : ISimCommand

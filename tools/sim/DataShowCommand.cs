@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Prints the balance of a race, as it results from all files together.</summary>
+/// <summary>Prints the balance values of a race, combined from all balance files.</summary>
 public sealed class DataShowCommand : ISimCommand
 {
     public string Name => "data show";

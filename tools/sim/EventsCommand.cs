@@ -35,7 +35,7 @@ public sealed class EventsCommand : ISimCommand
         var folder = Path.Combine(profile, "career");
         if (!File.Exists(Path.Combine(folder, SqliteStorage.FileName))) throw new CommandException($"There is no career in {profile}.");
 
-        // A copy is read, because the game or service may be running.
+        // Reads a copy of the database, because the game or service may be using it.
         var copy = Directory.CreateTempSubdirectory("undercut-events-").FullName;
         try
         {

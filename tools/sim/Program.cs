@@ -1,6 +1,6 @@
 using System.Globalization;
 using SimTool;
 
-// Numbers read the same on every machine.
+// Numbers are written in the same format on every machine.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 return Commands.Run(args);

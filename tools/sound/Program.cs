@@ -33,7 +33,7 @@ int Render(string folder, string part)
 {
     const int AtOnce = 4;
     Directory.CreateDirectory(folder);
-    // What was rendered from these very recipes, by this very synthesizer, is still good.
+    // Skips rendering if the sounds were already made from the same recipes, with the same version of the synthesizer.
     var stamp = Path.Combine(folder, "made-from.txt");
     var sources = Directory.GetFiles(recipes).Order().Append(typeof(SoundStudio).Assembly.Location);
     var made = string.Join('\n', sources.Select(file => Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(file)))));
@@ -41,7 +41,7 @@ int Render(string folder, string part)
 
     var watch = Stopwatch.StartNew();
     var studio = new SoundStudio(recipes);
-    // The game is starting meanwhile: what it begins with comes first.
+    // The game is already starting while this runs, so the sounds that it needs first are rendered first.
     var wanted = studio.Everything().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal))
         .OrderBy(sound => sound.Name switch { "last-light" => 0, _ when sound.Name.StartsWith("confirmationClick") => 1, _ => 2 }).ToList();
 

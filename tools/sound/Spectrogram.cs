@@ -3,8 +3,8 @@ using Engine;
 using SkiaSharp;
 
 /// <summary>
-/// A sound for the eye: what is in it from 40 Hz to 16 kHz, the loudness of each moment below, peaks as dots. A tick is
-/// ten seconds, a long one a minute; the horizontal lines stand for −10, −20, −30 and −40 LUFS.
+/// Draws the spectrogram of a sound from 40 Hz to 16 kHz, with its loudness below and peaks as dots. A short tick
+/// stands for ten seconds, a long one for a minute; the horizontal lines stand for −10, −20, −30 and −40 LUFS.
 /// </summary>
 internal static class Spectrogram
 {
@@ -26,7 +26,7 @@ internal static class Spectrogram
         File.WriteAllBytes(picture, data.ToArray());
     }
 
-    /// <summary>What an ear would complain about.</summary>
+    /// <summary>Prints the sound's length and loudness, and faults that can be heard: clipping, clicks and silence.</summary>
     private static void Report(float[] samples, float from)
     {
         var (peak, clipped, jumps, silent, longest) = (0f, 0, 0, 0, 0);
@@ -38,7 +38,7 @@ internal static class Spectrogram
             peak = Math.Max(peak, level);
             if (level >= 0.99f) clipped++;
 
-            // A step between two smooth stretches is heard as a click; the beginning of a noise is not.
+            // A sudden step between two smooth stretches is heard as a click. The beginning of a noise isn't.
             if (Math.Abs(samples[i] - samples[i - 2]) is > 0.04f and var step && i >= 64 && i + 64 < samples.Length
                 && step > 3 * Math.Max(Math.Abs(samples[i - 2] - samples[i - 4]), Math.Abs(samples[i + 2] - samples[i]))
                 && step > 8 * Unrest(samples, i - 62) && step > 8 * Unrest(samples, i + 2))
@@ -54,7 +54,7 @@ internal static class Spectrogram
         Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: " + string.Join(' ', Loudness.Bands(samples).Select(band => $"{band:0}")));
     }
 
-    /// <summary>The mean step over the next 30 samples of one side.</summary>
+    /// <summary>The average difference between neighbouring samples, over the next 30 samples of one channel.</summary>
     private static float Unrest(float[] samples, int from)
     {
         var sum = 0f;

@@ -1,8 +1,8 @@
 using Hb.Ads;
 
 /// <summary>
-/// Shows adverts that bring the player a reward. The callback tells whether he watched
-/// to the end. There are no adverts unless a published configuration brings some.
+/// Shows adverts for which the player gets a reward. The callback receives whether
+/// he watched to the end. Only some remote configurations contain adverts.
 /// </summary>
 public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideosListener
 {
@@ -27,7 +27,7 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         Configurator.SetUserId(MultiplayerClient.instance.data.mPlayfabPlayerID);
         Configurator.SetEventReportingEnabled(true);
         RewardedVideos.SetListener(this);
-        // The provider is set up once, however often the game starts again.
+        // The advert provider is set up only once, even if the game restarts.
         mCurrentState = IronSourceWrapper.Instance.initialized ? State.Ready : State.Prepared;
     }
 

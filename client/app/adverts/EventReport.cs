@@ -42,7 +42,7 @@ public static class EventReport
         ResetRequestIdForPlacement(placement);
     }
 
-    // Only the page that offers the advert can report these.
+    // The events below have to be reported by the page that offers the advert, because nothing else knows of them.
 
     public static void Unfilled(Placement placement, string network, string reason) => Report(placement, "unfilled_request", reason, network, adUnit: true);
 

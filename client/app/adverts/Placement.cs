@@ -3,7 +3,7 @@ namespace Hb.Ads;
 public enum PlacementState { None, Loading, Ready, RequestingShow, Showing }
 public enum AdFormat { Interstitials, RewardedVideos }
 
-/// <summary>What showing an advert has earned.</summary>
+/// <summary>The revenue from showing an advert.</summary>
 public sealed record ImpressionData(double? RevenueAmount, string RevenueCurrency, string AdUnit, string Placement, string Precision);
 
 /// <summary>One request for an advert, from loading it until it is closed.</summary>
@@ -102,7 +102,7 @@ public abstract class Placement(string mediatorKey, string mediatorName, AdForma
     public void OnPlacementImpressionRegistered(string network, ImpressionData data) => PlacementListenerAux.OnPlacementImpressionRegistered(this, network, data);
 }
 
-/// <summary>Tells everything twice: to the reports, and to whoever listens for this kind of advert.</summary>
+/// <summary>Passes on the events of an advert to the usage reports and to the listener for this kind of advert.</summary>
 public static class PlacementListenerAux
 {
     private static IInterstitialsListener Listener(Placement placement) =>
@@ -143,7 +143,7 @@ public static class PlacementListenerAux
     public static void OnPlacementImpressionRegistered(Placement placement, string network, ImpressionData data) =>
         Listener(placement).OnInterstitialImpressionRegistered(placement, network, data);
 
-    /// <summary>Lets listeners of both kinds be called in the same way. Only rewards need a call of their own.</summary>
+    /// <summary>Lets listeners for rewarded videos be called like those for interstitials. Only rewards need a separate call.</summary>
     private sealed class Rewarded(IRewardedVideosListener to) : IInterstitialsListener
     {
         public void OnInterstitialLoaded(Placement placement, string provider, bool success) => to.OnRewardedVideoLoaded(placement, provider, success);

@@ -10,7 +10,7 @@ public interface IRewardedVideosListener
     void OnRewardedVideoImpressionRegistered(Placement placement, string providerName, ImpressionData impressionData) { }
 }
 
-/// <summary>Adverts that are worth something to whoever watches them to the end.</summary>
+/// <summary>Adverts for which the player gets a reward if he watches them to the end.</summary>
 public static class RewardedVideos
 {
     private sealed class StubListener : IRewardedVideosListener;

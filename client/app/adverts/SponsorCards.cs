@@ -1,8 +1,8 @@
 namespace Hb.Ads;
 
 /// <summary>
-/// The one provider of adverts: cards of the sponsors whose boards stand along the circuits. The backend hands out each card;
-/// where it has none, nothing is ever shown.
+/// The only provider of adverts: it shows cards of the sponsors whose boards stand along
+/// the circuits. The backend chooses each card; if it has none, no advert is shown.
 /// </summary>
 public sealed class SponsorCards
 {

@@ -5,7 +5,7 @@ using System.Security.Cryptography;
 using Career;
 using SkiaSharp;
 
-/// <summary>Lists the bundles: which others each one needs, and the SHA-256 of its file.</summary>
+/// <summary>The list of all asset bundles, with the dependencies and the SHA-256 of each.</summary>
 public sealed class AssetBundleManifest
 {
     public sealed class Entry
@@ -22,7 +22,9 @@ public sealed class DownloadProgress
     public long Total, Arrived;
 }
 
-/// <summary>Named pieces of data from one file or folder. They contain no code, and their names are only used to look them up.</summary>
+/// <summary>
+/// An asset bundle: named pieces of data from one file or folder. They contain no code, and their names are only used to look them up.
+/// </summary>
 public sealed class AssetBundle : IDisposable
 {
     private readonly Dictionary<string, Func<byte[]>> _entries = new(StringComparer.Ordinal);
@@ -31,11 +33,11 @@ public sealed class AssetBundle : IDisposable
 
     public IEnumerable<string> Names => _entries.Keys.Select(Path.GetFileNameWithoutExtension).Distinct().OfType<string>();
 
-    /// <exception cref="InvalidDataException">The file is not what was published.</exception>
+    /// <exception cref="InvalidDataException">The file has another SHA-256, or isn't a valid bundle.</exception>
     public static AssetBundle OfFile(string file, string? digest) => Read(Path.GetFileName(file), File.ReadAllBytes(file), digest);
 
     /// <param name="digest">The SHA-256 that the data must have; null for the manifest, which contains those of the others.</param>
-    /// <exception cref="InvalidDataException">It is not what was published.</exception>
+    /// <exception cref="InvalidDataException">The data has another SHA-256, or isn't a valid bundle.</exception>
     public static AssetBundle Read(string name, byte[] bytes, string? digest)
     {
         if (digest != null && !Convert.ToHexString(SHA256.HashData(bytes)).Equals(digest, StringComparison.OrdinalIgnoreCase))
@@ -77,7 +79,7 @@ public sealed class AssetBundle : IDisposable
     private const string SceneEnding = ".scene";
     public IEnumerable<string> ScenePaths => _entries.Keys.Where(name => name.EndsWith(SceneEnding, StringComparison.Ordinal));
 
-    /// <summary>Reads all of it now, so that nothing has to be read while it is shown.</summary>
+    /// <summary>Reads the whole bundle now, so that no file has to be read while its content is on screen.</summary>
     public void LoadAll()
     {
         foreach (var name in _entries.Keys)
@@ -98,7 +100,7 @@ public sealed class AssetBundle : IDisposable
     public void Dispose() => _file?.Dispose();
 }
 
-/// <summary>The bundles that came with the game, packed when it was built.</summary>
+/// <summary>The asset bundles that were shipped with the game.</summary>
 public static class ShippedBundles
 {
     public const string VersionsFile = "AssetBundleVersions.json";
@@ -116,14 +118,14 @@ public static class ShippedBundles
     }
 }
 
-/// <summary>Bundles that were published after the game: downloaded once, kept beside the player's settings.</summary>
+/// <summary>Asset bundles that were published after the game. They are downloaded once, and stored beside the player's settings.</summary>
 public static class BundleCache
 {
     public static string Folder => Path.Combine(World.Current.Options.DataFolder ?? Path.Combine(Path.GetTempPath(), "undercut"), "bundles");
 
     private static string File(string folder, string name, uint version) => Path.Combine(folder, $"{name}.V{version}");
 
-    /// <summary>Names come from the remote configuration: only plain ones may become part of a path.</summary>
+    /// <summary>Whether a bundle's name is safe to use in a path. Names come from the remote configuration, so only plain ones are allowed.</summary>
     private static bool IsPlain(string name) => name == AssetBundleManager.MANIFEST_BUNDLE_NAME
         || name.Length > 0 && name.All(c => c is >= 'a' and <= 'z' or >= '0' and <= '9' or '_');
 
@@ -154,7 +156,7 @@ public static class BundleCache
             }
             catch (Exception error) when (error is InvalidDataException or IOException or UnauthorizedAccessException)
             {
-                // The right file is downloaded and replaces this one.
+                // The stored file is damaged or another version, so download the right one.
             }
 
         using var arrived = new MemoryStream();

@@ -1,4 +1,4 @@
-/// <summary>Bundles that are brought up to date together: the next step waits for all of them.</summary>
+/// <summary>A group of asset bundles that are updated together: the next step waits for all of them.</summary>
 public sealed class AssetBundleDownloadBatch
 {
     public readonly Guid mGuid = Guid.NewGuid();
@@ -33,7 +33,7 @@ public sealed class AssetBundleDownloadBatch
     }
 }
 
-/// <summary>One bundle on its way from the content service.</summary>
+/// <summary>The download of one asset bundle from the content service.</summary>
 public sealed class AssetBundleDownloadEntry(string name, DownloadProgress request)
 {
     public readonly string mBundleName = name;

@@ -15,8 +15,8 @@ public static class AssetBundleNames
 }
 
 /// <summary>
-/// The game's content comes in bundles. Those that shipped with the game serve as long as the remote configuration names
-/// the same version; newer ones are downloaded once and kept. Each is checked against the manifest before it is opened.
+/// Loads the game's asset bundles. Those that shipped with the game are used as long as the remote configuration names
+/// the same version; newer ones are downloaded once and stored. Each is checked against the manifest before it is opened.
 /// </summary>
 public sealed class AssetBundleManager : IDisposable
 {
@@ -54,7 +54,7 @@ public sealed class AssetBundleManager : IDisposable
     /// <summary>The names of the bundles that are still being loaded.</summary>
     public string Pending => string.Join(", ", mDownloadBatches.Values.SelectMany(batch => batch.mAssetBundlesInBatch).Where(bundle => !bundle.Value).Select(bundle => bundle.Key));
 
-    /// <summary>All bundles straight from the authored folder: for tests and tools that run without a login.</summary>
+    /// <summary>Opens all bundles directly from the source folder, for tests and tools that run without a login.</summary>
     public static AssetBundleManager OpenAuthored()
     {
         DestroyInstance();
@@ -228,7 +228,7 @@ public sealed class AssetBundleManager : IDisposable
         });
     }
 
-    /// <summary>Repeats a request once there is a connection again, so that the start waits and then goes on by itself.</summary>
+    /// <summary>Repeats a download when the game is online again, so that the start waits and then goes on by itself.</summary>
     private IEnumerator<Wait> AskOnceOnline(string name, uint version, DownloadProgress progress)
     {
         yield return Wait.Seconds(PlayFabUtils.RETRY_WAIT);
@@ -312,7 +312,7 @@ public sealed class AssetBundleManager : IDisposable
         return null;
     }
 
-    /// <summary>A record, a text, bytes or a picture by its name, from whichever part of the bundle holds it.</summary>
+    /// <summary>Returns an asset by its name: a record, a text, bytes or a picture. Searches all parts of the bundle.</summary>
     public T? GetAsset<T>(string inName, string inBundleName) where T : class
     {
         for (var n = 1; n <= Segments(inBundleName); n++)

@@ -7,7 +7,7 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
 {
     private readonly List<(int Id, Reminder Reminder)> _scheduled = [];
 
-    /// <summary>In the order of their time.</summary>
+    /// <summary>The planned reminders with their IDs, earliest first.</summary>
     public IEnumerable<(int Id, Reminder Reminder)> Scheduled => _scheduled.OrderBy(entry => entry.Reminder.Due);
 
     private static GameClock Now => Services.Current.Clock;
@@ -20,7 +20,7 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
         _scheduled.Add((id, new(Now.UtcNow.AddSeconds(triggerInSeconds), title, text)));
     }
 
-    /// <summary>Ends the notifier and takes away what it has shown.</summary>
+    /// <summary>Stops the notifier, and closes the notifications that it has shown.</summary>
     public void ClearAllNotifications()
     {
         _scheduled.Clear();
@@ -63,7 +63,7 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
     {
         var ahead = Now.UtcNow - new GameClock().UtcNow;
         var start = StartCommand.Again("--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));
-        // Otherwise the notifier would keep the console busy from which the game was started.
+        // Redirect the notifier's input and output, because otherwise it would block the console from which the game was started.
         start.RedirectStandardInput = start.RedirectStandardOutput = start.RedirectStandardError = true;
         start.Environment["DBUS_SESSION_BUS_ADDRESS"] = bus;
         Process.Start(start)?.Dispose();

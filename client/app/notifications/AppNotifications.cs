@@ -3,8 +3,8 @@ using System.Text.Json;
 using Career;
 
 /// <summary>
-/// Reminds the player, while the game is closed, of what he has started. The reminders are
-/// planned anew each time the game is paused or closed, so that none of them is out of date.
+/// Plans reminders for the time when the game is closed, for example that a race starts or a part is
+/// ready. They are planned anew each time the game is paused or closed, so that none is out of date.
 /// </summary>
 public sealed class AppNotifications
 {
@@ -35,7 +35,7 @@ public sealed class AppNotifications
     private readonly DesktopNotifications mDesktop;
     private readonly Task<bool> mAnswers;
 
-    /// <summary>Without a window the game reminds nobody, and leaves the reminders alone that another game in a window has planned.</summary>
+    /// <summary>Without a window, the game plans no reminders, and doesn't touch those of another game that has one.</summary>
     public AppNotifications() : this(Services.Current.HasWindow ? World.Current.Options.DataFolder : null, Services.Current.HasWindow ? DesktopNotifications.UsualBus : null) { }
 
     /// <param name="profile">The player's folder.</param>
@@ -49,7 +49,7 @@ public sealed class AppNotifications
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
-    /// <summary>Whether this desktop shows notifications. Until it has answered it doesn't.</summary>
+    /// <summary>Whether this desktop shows notifications; false until it has answered.</summary>
     public bool isSupported => mAnswers is { IsCompletedSuccessfully: true } && mAnswers.GetAwaiter().GetResult();
 
     /// <summary>Shows a notification at once, for something that is only true at this moment.</summary>
@@ -72,7 +72,7 @@ public sealed class AppNotifications
 
     public bool HasInitialized() => mInitialized;
 
-    /// <summary>Call when the player comes back and the game restarts: his reminders stay until it has loaded.</summary>
+    /// <summary>Call when the game restarts because the player has come back: the planned reminders stay until it has loaded.</summary>
     public void KeepList() => mInitialized = false;
 
     public void RefreshSettings() => (mTournamentNotificationsEnabled, mHQNotificationsEnabled, mSponsorNotificationsEnabled) =
@@ -80,7 +80,7 @@ public sealed class AppNotifications
 
     private static bool Wants(string key) => Preferences.GetInt(key, 1) == 1;
 
-    /// <summary>Whether the player has agreed to be reminded.</summary>
+    /// <summary>Whether the player has allowed notifications.</summary>
     public static bool IsEnabled() => Preferences.GetInt(HAS_ACCEPTED) == 1;
 
     public static void SetNotificationsEnabled(bool on)
@@ -88,7 +88,7 @@ public sealed class AppNotifications
         Preferences.SetInt(PreferenceKeys.NotificationsEnabled, on ? 1 : 0);
         SetNotificationEnabled(HAS_ACCEPTED, on);
 
-        // Whoever has just switched them off is not asked at the next opportunity.
+        // A player who has just switched notifications off isn't asked again at the next opportunity.
         if (!on) RemindMeLater();
     }
 
@@ -177,7 +177,7 @@ public sealed class AppNotifications
         mNotificationManager.HandOver();
     }
 
-    /// <summary>Plans a reminder for everything that will be ready.</summary>
+    /// <summary>Plans the reminders for everything that will be ready or start while the game is closed.</summary>
     public void Plan()
     {
         RefreshSettings();
@@ -252,7 +252,7 @@ public sealed class AppNotifications
         return upgrade is { } left ? (left, null) : null;
     }
 
-    /// <summary>Plans a reminder only for what is ready next in the factory.</summary>
+    /// <summary>Plans a reminder for the extension or project in the factory that will be finished next. Returns whether it did.</summary>
     private bool ScheduleHeadquartersNotifications()
     {
         if (!mHQNotificationsEnabled || HeadquartersLeft() is not var (left, project)) return false;
@@ -317,7 +317,7 @@ public sealed class AppNotifications
     }
 
     /// <param name="totalDays">The number of days with races. After the last one, the next race is that of the next tournament.</param>
-    /// <param name="offsetHours">Hours after the daily reset, so that people are awake.</param>
+    /// <param name="offsetHours">How many hours after the daily reset the reminder comes, so that it doesn't come at night.</param>
     /// <param name="allowSameDay">Whether the player can still race today.</param>
     public static TimeSpan GetSpanUntilNextTournamentTime(DateTime now, int dayIndex, int totalDays, int countdownDays, int daysUntilNext, int offsetHours, bool allowSameDay)
     {
@@ -328,7 +328,8 @@ public sealed class AppNotifications
     }
 
     /// <summary>
-    /// Reminds a player whom nothing else would call back: after one, two, three and four days, and when the next season has begun.
+    /// Plans reminders to come back to the game, for a player who has no other:
+    /// after one, two, three and four days, and when the next season has begun.
     /// </summary>
     private void ScheduleReturn()
     {

@@ -1,15 +1,15 @@
 using Career;
 
 /// <summary>
-/// Tells the player of his friends' invitations, and when a friend comes online. There is no push
-/// service between two desktops, so the game asks the backend regularly while the player could
-/// accept an invitation. Those that came while it was closed are found after its next start.
+/// Notifies the player of friends' invitations, and when a friend comes online. There is no push
+/// service for desktops, so the game asks the backend regularly while the player could accept an
+/// invitation. Invitations that came while the game was closed are shown after its next start.
 /// </summary>
 public sealed class AppPushNotifications
 {
     private const float AsksEvery = 5, LooksEvery = 60;
 
-    /// <summary>Invitations that the player has been told of: each is announced only once.</summary>
+    /// <summary>The invitations about which the player has been notified, so that each is shown only once.</summary>
     private readonly HashSet<(string Sender, long Sent)> _told = [];
     private float _time = AsksEvery, _sinceLook = LooksEvery;
     private bool _isAsking;

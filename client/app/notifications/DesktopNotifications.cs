@@ -7,7 +7,7 @@ public sealed class DesktopNotifications(string? address)
 {
     private const string Name = "org.freedesktop.Notifications", Path = "/org/freedesktop/Notifications";
 
-    /// <summary>A service that hangs must not hold anybody up.</summary>
+    /// <summary>How long to wait for the notification service, because it may hang.</summary>
     private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(5);
 
     /// <summary>
@@ -18,7 +18,7 @@ public sealed class DesktopNotifications(string? address)
 
     public string? Bus => address;
 
-    /// <summary>Whether anybody answers. Where the desktop starts its service on demand, this starts it.</summary>
+    /// <summary>Whether the desktop's notification service answers. If the desktop starts the service on demand, this call starts it.</summary>
     public async Task<bool> Answers() => await OnBus(async bus => (await Capabilities(bus)).Length >= 0);
 
     /// <returns>The notification, with which it can be closed again; null if it couldn't be shown.</returns>
@@ -92,7 +92,7 @@ public sealed class DesktopNotifications(string? address)
         return bus.CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadArrayOfString());
     }
 
-    /// <summary>Tells one run of the service from every other.</summary>
+    /// <summary>Identifies the running notification service, because its notification IDs begin anew when it restarts.</summary>
     private static async Task<string> Service(DBusConnection bus) => $"{await CallBus(bus, "GetId", null)} {await CallBus(bus, "GetNameOwner", Name)}";
 
     private static Task<string> CallBus(DBusConnection bus, string member, string? name)

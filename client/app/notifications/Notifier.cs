@@ -1,7 +1,7 @@
 using System.Runtime.InteropServices;
 using System.Text.Json;
 
-/// <summary>A notification for later. Its time is that of the game's clock.</summary>
+/// <summary>A notification that is shown later, at a time by the game's clock.</summary>
 public sealed record Reminder(DateTime Due, string Title, string Text);
 
 /// <summary>

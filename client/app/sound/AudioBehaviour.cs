@@ -31,7 +31,7 @@ public sealed class AudioBehaviour
         ResetAvailableClipIDs();
     }
 
-    /// <summary>How often it was played.</summary>
+    /// <summary>How often the sound has been played.</summary>
     public int mInstanceCount { get; private set; }
 
     public bool isMuted => mMuted;
@@ -53,7 +53,7 @@ public sealed class AudioBehaviour
         mAudioSource.Play(sound);
     }
 
-    /// <summary>Every take comes once before any comes again.</summary>
+    /// <summary>Chooses the next take at random. Each one is played once before any is repeated.</summary>
     public int GetClipID()
     {
         if (mAvailableClipIDs.Count == 0) return 0;

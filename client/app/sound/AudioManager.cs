@@ -1,4 +1,4 @@
-/// <summary>Everything that can be heard, by name. Two channels, music and effects, follow the player's settings.</summary>
+/// <summary>The game's sounds and music, by name. Both channels, music and effects, follow the player's settings.</summary>
 public sealed class AudioManager : Component
 {
     public enum SoundQue
@@ -73,7 +73,7 @@ public sealed class AudioManager : Component
     public AudioBehaviour championshipLogo => this[nameof(championshipLogo)];
     public AudioBehaviour rewardingJingle => this[nameof(rewardingJingle)];
 
-    // Flags, and cars that are out.
+    // Played for flags and retirements.
     public AudioBehaviour warning => this[nameof(warning)];
     public AudioBehaviour failure => this[nameof(failure)];
 
@@ -82,7 +82,7 @@ public sealed class AudioManager : Component
 
     public bool Has(string name) => mAudioBehaviours.ContainsKey(name);
 
-    /// <summary>Electric cars have sounds of their own.</summary>
+    /// <summary>Whether the race's cars are electric. These have their own sounds.</summary>
     private bool IsElectric => library.CarClass == "electric";
 
     protected override void OnFrame()
@@ -145,7 +145,7 @@ public sealed class AudioManager : Component
         music.CountAsPlayed(1);
     }
 
-    /// <summary>The piece that plays fades out first.</summary>
+    /// <summary>Plays the next piece of music, after fading out the current one.</summary>
     public void PlayNextMusicTrack()
     {
         if (!music.isPlaying)

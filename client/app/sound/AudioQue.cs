@@ -1,4 +1,4 @@
-/// <summary>Lets animations play their sounds.</summary>
+/// <summary>Plays the sounds that belong to animations.</summary>
 public static class AudioQue
 {
     public static void Play(int cue)

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>What the sound of a car depends on.</summary>
+/// <summary>The values of a car on which its engine sound depends.</summary>
 public readonly record struct HeardCar(int Id, Vector3 Position, Vector3 Velocity, bool InPitLane, bool Runs = true);
 
 /// <summary>
@@ -12,7 +12,7 @@ public sealed class RaceEngines
     private const int Max = 5;
     private const float SpeedOfSound = 343;
 
-    /// <summary>Seconds in which an engine comes or goes.</summary>
+    /// <summary>Seconds in which an engine's sound fades in or out.</summary>
     private const float Fade = 0.3f;
 
     /// <summary>
@@ -33,10 +33,10 @@ public sealed class RaceEngines
 
     public RaceEngines(SoundLibrary library) => _library = library;
 
-    /// <summary>Metres per second in the highest gear at the red line.</summary>
+    /// <summary>The speed in metres per second at which the highest gear reaches its maximum revs.</summary>
     public float TopSpeed { get; set; } = 90;
 
-    /// <summary>0 to 1; the engines are as loud as the ambience of the cars.</summary>
+    /// <summary>The volume of all engines, from 0 to 1. It follows the zoom, as the cars' background sound does.</summary>
     public float Volume { get; set; } = 1;
 
     private sealed class Gearbox(RunningEngine engine, float speed, int gear)
@@ -66,7 +66,7 @@ public sealed class RaceEngines
             // A car that stands in its box idles. On the way there, the pit lane's speed limiter keeps interrupting the power.
             Engine.Limits = limiter && !stands;
             Engine.Load = stands ? 0 : Lift > 0 ? 0 : Blip > 0 ? 0.8f : gain > 1 ? 1 : gain < -3 ? 0
-                // Nobody holds the pedal still through a corner.
+                // In corners, the load goes up and down, because drivers don't hold the throttle still.
                 : 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
             var slips = Gear == 1 && !stands && !limiter && gain > 1;
             Slip = Math.Clamp(Slip + (slips ? seconds : -seconds) / Clutch, 0, 1);
@@ -97,7 +97,7 @@ public sealed class RaceEngines
         var center = cars[0];
         foreach (var car in cars)
             if (car.Id == followed) center = car;
-        // The ear hangs above the followed car, wherever the camera is.
+        // The listener is above the followed car, wherever the camera is.
         var ear = center.Position + new Vector3(0, 15, 0);
 
         _near.Clear();
@@ -140,7 +140,7 @@ public sealed class RaceEngines
         if (changed) Sound.Engines = [.. _cars.Values.Select(box => box.Engine)];
     }
 
-    /// <summary>Called in every frame without a race: the engines die away, then they are gone.</summary>
+    /// <summary>Fades out all engines and removes them. Called in every frame without a race.</summary>
     public void Stop(float seconds)
     {
         if (_cars.Count == 0) return;

@@ -1,6 +1,5 @@
 /// <summary>
-/// The rendered sounds by name. They are made from the recipes when the game is first started, so one may still be on
-/// its way: until then it is silent.
+/// The rendered sounds by name. They are created from recipes when the game is first started; until a sound is ready, it is silent.
 /// </summary>
 public sealed class SoundLibrary
 {
@@ -13,7 +12,7 @@ public sealed class SoundLibrary
     private readonly Dictionary<string, SoundClip> _clips = [];
     private IReadOnlyDictionary<string, EngineSound>? _engines;
 
-    /// <summary>The folder of the rendered sounds: beside the build's other results, or the one that UNDERCUT_SOUNDS names.</summary>
+    /// <summary>The folder of the rendered sounds: in the build's output folder, or the one in the environment variable UNDERCUT_SOUNDS.</summary>
     public string Folder { get; init; } =
         Environment.GetEnvironmentVariable("UNDERCUT_SOUNDS") ?? Path.Combine(ContentFolder.Root, "..", "artifacts", "sounds");
 

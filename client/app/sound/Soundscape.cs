@@ -6,7 +6,7 @@ using System.Numerics;
 /// </summary>
 public sealed class Soundscape
 {
-    /// <summary>Seconds in which a bed comes or goes.</summary>
+    /// <summary>Seconds in which a background sound fades in or out.</summary>
     private const float Swell = 1.5f;
 
     /// <summary>How far from the line, as a share of the lap, the grandstand is heard.</summary>
@@ -53,7 +53,7 @@ public sealed class Soundscape
             Choose(session, seconds);
         }
         foreach (var bed in _names) Swing(bed, seconds);
-        // A newcomer's first race has music, which steps back behind the engines.
+        // In a new player's first race there is music, which gets quieter while the engines can be heard.
         Sound.MusicVolume += ((_screen == nameof(UIScreenType.SessionHUD) && _audio.CarsAreHeard ? 0.5f : 1) - Sound.MusicVolume) * Math.Min(1, seconds * 3);
     }
 
@@ -91,7 +91,7 @@ public sealed class Soundscape
         if (top != null && OpeningSounds.TryGetValue(top.GetType().Name, out var sound)) _audio[sound].Play();
     }
 
-    /// <summary>Everybody races the same kind of car as the player.</summary>
+    /// <summary>The class of the cars in the race, which is that of the player's own car.</summary>
     private static string ClassOfCars() => CarRenderManager.instance.GetBody(Game.instance.player?.team?.GetLiveryData()) switch
     {
         "Endurance" => "endurance",
@@ -185,7 +185,7 @@ public sealed class Soundscape
         Warn(session);
     }
 
-    /// <summary>The grandstand when the car comes by, the crews while it is in the pits.</summary>
+    /// <summary>Sets the background sound for the place of the followed car: the grandstand near the line, the crews in the pits.</summary>
     private void HearPlace(RacingVehicle vehicle)
     {
         var lap = vehicle.pathController.GetDistanceAlongTrackPath01();

@@ -1,7 +1,7 @@
 using Harbrook.TallyhornEvents;
 
 /// <summary>
-/// Reports certain moments in a usage event of their own, with a token by which the game's operator can count them. The tokens
+/// Reports certain moments as usage events, each with a token by which the game's operator can count them. The tokens
 /// are in <c>resources/Data/Attribution.json</c>. Like all usage events, these are only sent with the player's consent.
 /// </summary>
 public static class AdjustManager
@@ -23,7 +23,7 @@ public static class AdjustManager
         if (Services.Current.Attribution is not { } settings || settings.EventTokens.GetValueOrDefault(name)?.token is not { Length: > 0 } token) return;
         TallyhornManager.QueueTallyhornEvent(() => new Attribution
         {
-            // What tools and tests do is kept apart from what players do.
+            // Tools and tests run without a window. Their events are marked, so that they don't count as players'.
             AppToken = settings.AppToken, Environment = Services.Current.HasWindow ? "production" : "sandbox", EventToken = token,
         });
     }

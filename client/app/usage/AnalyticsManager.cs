@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Keeps a copy of usage events with the career, a bundle every few seconds. It has a switch of its own, on top of the
-/// player's consent.
+/// Stores a copy of usage events with the career, several at a time every
+/// few seconds. Needs a feature switch as well as the player's consent.
 /// </summary>
 public sealed class AnalyticsManager
 {

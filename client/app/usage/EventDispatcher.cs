@@ -1,4 +1,4 @@
-/// <summary>Brings what one part of the game tells to those who listen, without either knowing the other.</summary>
+/// <summary>Passes events from one part of the game to subscribers in other parts.</summary>
 public sealed class EventDispatcher
 {
     private readonly Dictionary<string, Dictionary<object, Action<object?>>> eventsToSubscribers = [];

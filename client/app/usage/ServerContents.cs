@@ -6,15 +6,15 @@ public enum TransmitResponseError { None, FailedToParseResponseFromServer, Faile
 /// <summary>The result of sending a package of events.</summary>
 public sealed record TransmitResponse(TransmitResponseError error, ServerResponse? response = null);
 
-/// <summary>Something that the collector knows of this player.</summary>
+/// <summary>A property that the event collector has stored about this player.</summary>
 public sealed record UserProperty(string name, string value);
 
-/// <summary>What the collector answered to a package.</summary>
+/// <summary>The event collector's reply to a package of events.</summary>
 public sealed record ServerResponse(string userId, IReadOnlyList<UserProperty> contents, IReadOnlySet<string> originClientEvents)
 {
     public const string EventDispatcherEventName = "tallyhorn_server_response";
 
-    /// <returns>Null if the text isn't an answer. Contents that can't be used are left out.</returns>
+    /// <returns>The reply; null if the text isn't one. Invalid contents are left out.</returns>
     public static ServerResponse? Read(string text, string userId, IReadOnlySet<string> events, TallyhornLogger logger)
     {
         try
@@ -50,7 +50,7 @@ public sealed class ServerContentPersistence(string? folder, TallyhornLogger log
 
     public void Receive(ServerResponse response)
     {
-        // With a new session the collector tells everything anew.
+        // At the start of a session, the collector sends all properties again, so remove the old ones.
         var isAnew = response.originClientEvents.Contains("client_init") && _known.Remove(response.userId);
         if (response.contents.Count == 0 && !isAnew) return;
         if (!_known.TryGetValue(response.userId, out var known)) _known[response.userId] = known = [];

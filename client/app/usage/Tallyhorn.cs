@@ -4,12 +4,12 @@ using System.Security.Cryptography;
 using System.Text;
 using System.Text.Json;
 
-/// <summary>The name and the key with which an installation sends its events.</summary>
+/// <summary>The API key and the signing key with which an installation sends its usage events.</summary>
 public sealed record EnvironmentProperties(string ApiKey, string HmacKey);
 
 /// <summary>
-/// Sends usage events to their collector: queues them, packs several into one signed text, and keeps
-/// those that didn't arrive. Runs on the game's thread, and exists only while the player agrees.
+/// Sends usage events to their collector: queues them, packs several into one signed text, and
+/// keeps those that didn't arrive. Runs on the game's thread, and only with the player's consent.
 /// </summary>
 /// <param name="folder">Folder that keeps the queue while the game is closed; null for none.</param>
 public sealed class Tallyhorn : IDisposable
@@ -141,7 +141,7 @@ public sealed class Tallyhorn : IDisposable
 
     private Event Create(string type, string json)
     {
-        // The collector tells events apart by their time.
+        // Each event needs a different time, because the collector identifies events by it.
         _last = Math.Max(Services.Current.Clock.UtcNow.Ticks, _last + TimeSpan.TicksPerMillisecond);
         if (SessionId == "") Metrics.SendCounterMetric("invalid_event_key", 1, ("missing_key", "session_id"));
         return new(EventJson.Write([new("user_id", _userId), new("session_id", SessionId)]), type, json, _last);
@@ -280,7 +280,7 @@ public sealed class Tallyhorn : IDisposable
     }
 }
 
-/// <summary>Hands packages to the backend that keeps the career, whichever that is, and to nobody else.</summary>
+/// <summary>Sends the packages to the backend that stores the career, and nowhere else.</summary>
 public sealed class CollectorHandler(string source) : HttpMessageHandler
 {
     protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken)

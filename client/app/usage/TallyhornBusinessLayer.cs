@@ -1,6 +1,6 @@
 using System.Diagnostics;
 
-/// <summary>Told when something is due to be reported.</summary>
+/// <summary>Called when a usage event about the session or a race is due.</summary>
 public interface IBusinessLayerDelegate
 {
     void ReportInitEvent();
@@ -10,8 +10,8 @@ public interface IBusinessLayerDelegate
 }
 
 /// <summary>
-/// Measures how long the player is there and how long his races take. A short look at something else belongs to the same
-/// session; after a longer one a new session begins.
+/// Measures the length of the player's sessions and races. After a short
+/// break the session goes on; after a longer one a new session begins.
 /// </summary>
 public sealed class TallyhornBusinessLayer(Tallyhorn library, IBusinessLayerDelegate reports)
 {

@@ -1,7 +1,7 @@
 using System.Globalization;
 using System.Text;
 
-/// <summary>Reports how well the event library itself works. These counts go to the same place as its events, and need the same consent.</summary>
+/// <summary>Reports metrics about the event library itself. They go to the same collector as the usage events, and need the same consent.</summary>
 public sealed class TallyhornDatadogReporter(HttpClient http)
 {
     private readonly TallyhornDatadog _datadog = new(http);
@@ -16,7 +16,7 @@ public sealed class TallyhornDatadogReporter(HttpClient http)
     public void ReportDeviceId() => SendCounterMetric("deviceid", .25f, ("result", "limited"));
 }
 
-/// <summary>Writes one measurement as the collector reads it, and doesn't wait for an answer.</summary>
+/// <summary>Sends one metric to the collector, without waiting for a reply.</summary>
 public sealed class TallyhornDatadog(HttpClient http)
 {
     public enum MetricType { Counter, Histogram }

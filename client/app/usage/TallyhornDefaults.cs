@@ -1,6 +1,6 @@
 using System.Runtime.InteropServices;
 
-/// <summary>The kind of machine the game runs on, never which one.</summary>
+/// <summary>What usage events tell about the machine: its type, but nothing that identifies it.</summary>
 public static class TallyhornDefaults
 {
     public const string BundleId = "undercut", ClientModuleVersion = "1.0.0-desktop";
@@ -12,7 +12,7 @@ public static class TallyhornDefaults
     public static string DeviceLanguage => DeviceLanguages.CodeOf(DeviceLanguages.Current);
     public static int DeviceNrCores => Environment.ProcessorCount;
 
-    /// <summary>In megabytes.</summary>
+    /// <summary>The machine's memory in megabytes.</summary>
     public static long DeviceRam => GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20;
     public static string OsVersion => RuntimeInformation.OSDescription;
     public static string Platform => OperatingSystem.IsWindows() ? "windows" : OperatingSystem.IsMacOS() ? "osx" : OperatingSystem.IsLinux() ? "linux" : "?";

@@ -24,7 +24,7 @@ public abstract class TallyhornEvent(string type, params string[] required)
 
     public bool IsSet(string field) => _setFields.Contains(field);
 
-    /// <summary>Adds what the machine itself knows.</summary>
+    /// <summary>Adds fields that the game can fill in itself, like those about the machine.</summary>
     protected virtual void AddDefaults() { }
 
     private void Fill(TallyhornLogger logger)
@@ -74,7 +74,7 @@ public sealed class Init() : TallyhornEvent("init", nameof(LoginType), nameof(Pl
     }
 }
 
-/// <summary>The kind of machine, under the random name of the installation.</summary>
+/// <summary>The usage event about the type of machine, sent under the installation's random name.</summary>
 public sealed class ClientInit() : TallyhornEvent("client_init", nameof(DeviceId))
 {
     public bool AdvertisingTrackingEnabled { set => Set("advertising_tracking_enabled", value); }
@@ -113,7 +113,7 @@ public sealed class Review() : TallyhornEvent("review")
     public bool Liked { set => Set("liked", value); }
 }
 
-/// <summary>A moment that the game's operator wants to count; see <see cref="AdjustManager"/>.</summary>
+/// <summary>The usage event for a moment that the game's operator wants to count; see <see cref="AdjustManager"/>.</summary>
 public sealed class Attribution() : TallyhornEvent("attribution", nameof(EventToken))
 {
     public string AppToken { set => Set("app_token", value); }

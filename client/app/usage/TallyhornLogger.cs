@@ -11,7 +11,7 @@ public sealed class TallyhornLogger
     public void Info(string line) => Write(LogInfo, line);
     public void Warning(string line) => Write(LogWarnings, line);
 
-    /// <summary>Isn't logged as an error of the game, because that would end it.</summary>
+    /// <summary>Logs an error of the event library. It doesn't count as an error of the game, which would end the game.</summary>
     public void Error(string line) => Write(LogErrors, line);
 
     private static void Write(bool on, string line)

@@ -1,7 +1,7 @@
 using Career;
 using Harbrook.TallyhornEvents;
 
-/// <summary>Turns what happens in the game into usage events. Without the player's yes there is no library, and nothing is built.</summary>
+/// <summary>Creates the usage events for what happens in the game. Without the player's consent, none are created.</summary>
 public static class TallyhornManager
 {
     public enum VCPurchaseEvent
@@ -94,7 +94,7 @@ public static class TallyhornManager
         }
         catch (Exception error)
         {
-            // A fault in a report must not end the game.
+            // Only a warning, because an error would end the game.
             Debug.LogWarning($"A usage event was dropped: {error}");
         }
     }
@@ -104,7 +104,7 @@ public static class TallyhornManager
         if (Current != null) App.instance.analyticsManager.TryAddLog(nameof(AdEventInfo), Json.Write(new AdEventInfo(placement, success)));
     }
 
-    /// <summary>Other libraries report what they do without knowing who keeps it.</summary>
+    /// <summary>Queues usage events from other libraries, like the one for adverts, which don't know this class.</summary>
     private static void OnAnalyticsEvent(object? told)
     {
         if (told is IReadOnlyDictionary<string, object> { Count: > 0 } report && report.GetValueOrDefault("event_name") is string { Length: > 0 } name
@@ -114,7 +114,7 @@ public static class TallyhornManager
 
     // ---- Money ----
 
-    /// <summary>Notes the balances. Call before an answer of the backend changes them.</summary>
+    /// <summary>Stores the current balances. Call before a reply from the backend changes them.</summary>
     public static void SaveCurrencyDataSnapshot()
     {
         if (Current is { } state) state.Balances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Wallet.Get((CurrencyType)type))];

@@ -8,8 +8,8 @@ using Career;
 public static class UsageConsent
 {
     /// <summary>
-    /// A preference key for the backend in use. Each has an answer of its own, because a
-    /// player who lets events stay on his computer may not want them on a friend's service.
+    /// The preference key for the current backend. The player's answer is stored for each one,
+    /// because he may allow events to be stored on his own computer but not on a friend's service.
     /// </summary>
     private static string KeyForBackend(string key) => Services.Current.Backend is HttpBackend { Service: var service } ? $"{key} {service}" : key;
 
@@ -26,7 +26,7 @@ public static class UsageConsent
     public static bool IsDue => Services.Current.HasWindow && !Preferences.Has(AnswerKey) && !Game.instance.tutorialManager.tutorialsActive
         && Game.instance.playerRank.numTotalRaces > 0;
 
-    /// <summary>Who keeps the events.</summary>
+    /// <summary>The text that tells the player where usage events are stored.</summary>
     public static string Keeper => Services.Current.Backend is HttpBackend ? Texts.UsageKeptByHost : Texts.UsageKeptHere;
 
     public static void Answer(bool yes)
@@ -62,7 +62,7 @@ public static class UsageConsent
         Preferences.SaveForGood();
     }
 
-    /// <summary>Asks again at every login until it got through.</summary>
+    /// <summary>Sends the request to delete earlier events. It is repeated at every login until the backend has received it.</summary>
     public static void SendForgetting()
     {
         foreach (var source in Waiting)

@@ -38,7 +38,10 @@ public sealed class TeamColours
 {
     public static readonly TeamColours instance = new();
 
-    /// <summary>In the order of <see cref="Rivals.All"/>. The first one is the player's until he chooses another livery.</summary>
+    /// <summary>
+    /// The colours of each team, in the order of <see cref="Rivals.All"/>.
+    /// The first ones are the player's until he chooses another livery.
+    /// </summary>
     public readonly IReadOnlyList<TeamColor> teamColours = [.. Rivals.All.Select(team =>
         TeamColor.Of(SKColor.Parse(team.Primary), SKColor.Parse(team.Secondary), SKColor.Parse(team.Tertiary)))];
 

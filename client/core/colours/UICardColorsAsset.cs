@@ -24,10 +24,10 @@ public sealed class UICardColorsAsset
     public UICardColorDetails epicColours => _grades[4];
     public UICardColorDetails legendaryColours => _grades[5];
 
-    /// <returns>Null for "any", and for values that are no rarity.</returns>
+    /// <returns>The colours; null for "any" and for invalid values.</returns>
     public UICardColorDetails? GetColoursForRarity(GameEnums.Rarity rarity) => _grades.ElementAtOrDefault((int)rarity);
 
-    /// <param name="quality">From average, 0, to legendary.</param>
+    /// <param name="quality">The quality, from 0 for average up to legendary.</param>
     public UICardColorDetails? GetColoursForQuality(int quality) => _grades.ElementAtOrDefault(quality);
 
     public readonly CardVariantColours[] cardVariants =

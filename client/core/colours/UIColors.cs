@@ -2,7 +2,7 @@ using SkiaSharp;
 
 public readonly record struct ColourWithText(SKColor colour, bool useLightText);
 
-/// <summary>From one colour to another, in the order in which they are drawn.</summary>
+/// <summary>A gradient between two colours, in the order in which they are drawn.</summary>
 public readonly record struct ColourGradient(SKColor From, SKColor To);
 
 public readonly record struct SeriesColour(SKColor colour, ColourGradient gradient);
@@ -20,7 +20,7 @@ public sealed class UIColors
     public readonly SKColor tyreStatBoostColor = Theme.Good;
     public readonly SKColor[] tyreConditionColors = Table("F6EFE3 FFB86B F45353 F45353");
 
-    /// <summary>For rows in the colour of the player's team.</summary>
+    /// <summary>The colours of tyre conditions in rows with the colour of the player's team as background.</summary>
     public readonly SKColor[] playerTyreConditionColors = Table("F6EFE3 FFE08A FFD0C8 FFD0C8");
     public readonly SKColor[] bodyWorkDamageColors = Table("83D457 E5CF4E F0913C F45353 BA1414");
     public readonly SKColor sessionHUDPositiveColor = Theme.Good, sessionHUDNegativeColor = Theme.Bad;
@@ -52,7 +52,7 @@ public sealed class UIColors
     public readonly SKColor relationshipPositiveColor = Theme.Good, relationshipNegativeColor = Theme.Bad;
     public readonly SKColor traitPositiveColor = Theme.Good, traitNegativeColor = Theme.Bad;
 
-    /// <summary>Three tones for each group of three heads.</summary>
+    /// <summary>The skin tones: three for each group of three heads.</summary>
     public readonly SKColor[] characterSkinToneColors = Table("F3CDB2 D49A6E 8E5A3B E8B48F B57A50 65402D F3CDB2 D49A6E 8E5A3B");
     public readonly SKColor[] characterHairColors = Table("1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90");
 
@@ -89,7 +89,7 @@ public sealed class UIColors
 
     public readonly SKColor lightText = Theme.Bone, darkText = Theme.OnBone;
 
-    /// <summary>From worn out (0) to like new (1).</summary>
+    /// <summary>The colour for a part's condition, from 0 (worn out) to 1 (like new).</summary>
     public SKColor GetConditionColor(float condition) => conditionColors[Math.Clamp((int)MathF.Floor(condition * 6), 0, 5)];
 
     public SKColor GetTyreSetColor(TyreSet.Compound compound) => tyreCompoundColors[(int)compound];

@@ -8,7 +8,7 @@ public sealed record UIPackColorDetails(SKColor baseColor, SKColor textColour, S
     public SKColor screenUnlockColour => Theme.Mix(baseColor, SKColors.White, .25f);
 }
 
-/// <summary>The colours of the packs: those of the metals after which they are named.</summary>
+/// <summary>The colours of all packs. Packs are named after metals and have their colours.</summary>
 public sealed class UIPackColorsAsset
 {
     public static readonly UIPackColorsAsset instance = new();
@@ -16,6 +16,6 @@ public sealed class UIPackColorsAsset
     public readonly UIPackColorDetails[] packColors = [.. new[] { ("B9743A", "F2D3B0"), ("9AA3B8", "FFFFFF"), ("E8B04C", "FFF1C9"), ("8FD6DE", "FFFFFF") }
         .Select(metal => new UIPackColorDetails(Theme.Hex(metal.Item1), Theme.Dark0, Theme.Hex(metal.Item2), Theme.Hex(metal.Item1)))];
 
-    /// <summary>A pack without colours of its own gets those of the first one.</summary>
+    /// <summary>The colours of a pack. A pack that has none gets those of the first one.</summary>
     public UIPackColorDetails GetColorsForPackID(int pack) => pack < packColors.Length ? packColors[pack] : packColors[0];
 }

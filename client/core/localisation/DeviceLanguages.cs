@@ -25,15 +25,18 @@ public static class DeviceLanguages
     };
 
     /// <summary>
-    /// The code of a language, as used in the device's settings; "--" for an
-    /// unknown language. If it has several, as Norwegian has, the last one.
+    /// The code of a language in the device's settings; "--" for an unknown
+    /// language. If a language has several codes, like Norwegian, the last one.
     /// </summary>
     public static string CodeOf(DeviceLanguage language) => language == DeviceLanguage.ChineseTraditional ? "zh"
         : Codes.LastOrDefault(entry => entry.Value == language).Key ?? "--";
 
     public static DeviceLanguage Current => Read(Environment.GetEnvironmentVariable);
 
-    /// <summary>The first setting that isn't empty counts. If the device names no language, or "C", it is English.</summary>
+    /// <summary>
+    /// Reads the language from the first setting that isn't empty, otherwise
+    /// from the system. English if that names no language, or "C".
+    /// </summary>
     public static DeviceLanguage Read(Func<string, string?> setting)
     {
         var locale = Settings.Select(setting).FirstOrDefault(value => !string.IsNullOrEmpty(value));

@@ -1,7 +1,7 @@
 using System.Globalization;
 using System.Text;
 
-/// <summary>The languages a device can report. Their names are stored, so they must not change.</summary>
+/// <summary>The languages that a device can be set to. Their names are saved in the preferences, so don't rename them.</summary>
 public enum DeviceLanguage
 {
     Afrikaans, Arabic, Basque, Belarusian, Bulgarian, Catalan, Chinese, Czech, Danish, Dutch, English, Estonian,
@@ -49,7 +49,7 @@ public static class Localisation
 
     private const string NotTranslated = "<color=#008080ff><b>String in database not yet translated, {0}</b></color>";
 
-    /// <summary>In the order in which the player is offered them.</summary>
+    /// <summary>The languages that the player can choose, in the order of the menu.</summary>
     public static readonly IReadOnlyList<DeviceLanguage> supportedLanguages =
     [
         DeviceLanguage.English, DeviceLanguage.French, DeviceLanguage.Italian, DeviceLanguage.German,
@@ -85,14 +85,14 @@ public static class Localisation
     public static NumberFormatInfo numberFormatter => WrittenNumbers.Of(Info(State.Language).Column);
     public static bool UseCommaDecimalSeperator => numberFormatter.NumberDecimalSeparator == ",";
 
-    /// <summary>Raised after the texts of another language are in place.</summary>
+    /// <summary>Raised after the language was changed and its texts were loaded.</summary>
     public static event Action? OnLanguageChange
     {
         add => State.OnLanguageChange += value;
         remove => State.OnLanguageChange -= value;
     }
 
-    /// <summary>Takes the language the player chose last, else the device's if the game speaks it.</summary>
+    /// <summary>Chooses the language at the start: the one that the player chose last, otherwise the device's, if the game supports it.</summary>
     public static void Start()
     {
         if (IsValidLanguage(DeviceLanguages.Current)) State.Language = DeviceLanguages.Current;
@@ -116,7 +116,7 @@ public static class Localisation
         ProfaneUtility.Load();
     }
 
-    /// <summary>Makes numbers in texts for the player follow his language. Code that writes for machines has to name its culture.</summary>
+    /// <summary>Sets the number format of the player's language as the default. Code that writes files or data has to pass a culture.</summary>
     private static void WriteNumbersForTheReader()
     {
         var culture = (CultureInfo)CultureInfo.InvariantCulture.Clone();
@@ -124,7 +124,10 @@ public static class Localisation
         CultureInfo.CurrentCulture = culture;
     }
 
-    /// <summary>Stores the choice here and with the player's account. If <paramref name="load"/> is true, the texts change at once.</summary>
+    /// <summary>
+    /// Saves the chosen language on this device and in the player's account.
+    /// If <paramref name="load"/> is true, the texts change at once.
+    /// </summary>
     public static void SetCurrentLanguage(DeviceLanguage language, bool load)
     {
         Preferences.SetText(PreferenceKeys.Language, language.ToString());
@@ -139,9 +142,7 @@ public static class Localisation
         SaveLanguageDataOnPlayfab();
     }
 
-    /// <summary>
-    /// Stores the language with the player's account. Before the login this isn't needed, because the login sends the language, too.
-    /// </summary>
+    /// <summary>Saves the language in the player's account. Not needed before the login, which sends the language, too.</summary>
     public static void SaveLanguageDataOnPlayfab()
     {
         if (Game.IsActive() && Game.instance.userDataManager is { isReady: true }) BackendCalls.Send(server => server.Language_SetPlayerLanguage(new() { language = $"{State.Language}" }));
@@ -153,15 +154,15 @@ public static class Localisation
     public static int GetLanguageIndex(DeviceLanguage language) => Info(language).Index;
     public static string GetLanguageLocalisation(DeviceLanguage language) => Info(language).Name;
 
-    /// <summary>Lap times and gaps are written alike in all languages, as on every timing screen.</summary>
+    /// <summary>The format for lap times and gaps. It is the same in all languages, as on real timing screens.</summary>
     public static string GetLapTimeFormatting(bool shortForm) => shortForm ? LapTimeFormatEnglishShort : LapTimeFormatEnglishLong;
 
     public static bool HasID(string? key) => key != null && State.Entries is { } entries && entries.ContainsKey(key);
 
-    /// <summary>The text of a key. Words that are no key come back as they are.</summary>
+    /// <summary>The text of a key. If there is no such key, returns the key itself.</summary>
     public static string TextOf(string key, object? about = null) => HasID(key) ? Localise(key, about) : key;
 
-    /// <summary>"Level 30: Glasswork", with the colon as the player's language sets it.</summary>
+    /// <summary>Joins a name and its value with a colon, as the player's language writes it: "Level 30: Glasswork".</summary>
     public static string Pair(string name, string value) => Format(Texts.NameAndValue, name, value);
 
     /// <summary>Writes the text of a key. If the key is unknown, the key itself is written.</summary>
@@ -183,12 +184,12 @@ public static class Localisation
         return wrapper.stringBuilder.ToString();
     }
 
-    /// <summary>The text of a key with a number in it, and perhaps a name.</summary>
+    /// <summary>The text of a key, with a number and perhaps a name in its placeholders.</summary>
     public static string Format(string key, int number, string words = "") => Localise(key, new StringVariableParser { intValue1 = number, stringValue1 = words });
 
     public static string Format(string key, int number, int second) => Localise(key, new StringVariableParser { intValue1 = number, intValue2 = second });
 
-    /// <summary>The text of a key with a name in it, or two.</summary>
+    /// <summary>The text of a key, with one or two names in its placeholders.</summary>
     public static string Format(string key, string words, string others = "") => Localise(key, new StringVariableParser { stringValue1 = words, stringValue2 = others });
 
     /// <summary>Appends the text of a key; nothing for an unknown one.</summary>
@@ -215,11 +216,11 @@ public static class Localisation
         }
     }
 
-    /// <summary>Writes a variant of a text and fills in its placeholders. Those without a value are shown by their name, in teal.</summary>
+    /// <summary>Writes a variant of a text and fills in its placeholders. A placeholder without a value is shown by its name, in teal.</summary>
     public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder, StringVariableParser about)
     {
         var copied = 0;
-        // A copy, because the first placeholder for a number uses up the ordinal, which the caller may need again.
+        // Copy the values, because the first placeholder for a number clears the ordinal, which the caller may need again.
         about = about with { };
         foreach (var placeholder in variant.spStrings)
         {
@@ -247,7 +248,7 @@ public static class Localisation
     private static LanguageInfo Info(DeviceLanguage language) =>
         Infos.GetValueOrDefault(language) ?? Infos[DeviceLanguage.English];
 
-    /// <summary>Texts that were published after this version of the game, and replace its own; null if there are none.</summary>
+    /// <summary>Downloaded texts that are newer than this version of the game and replace its own; null if there are none.</summary>
     private static LocalisedLanguageAsset? PublishedTexts(string column)
     {
         if (Services.Current.AssetBundles is not { state: AssetBundleManager.State.Finished } bundles

@@ -1,10 +1,10 @@
-/// <summary>One row of a sheet as it was written.</summary>
+/// <summary>A text of a sheet with its ID, before it is parsed.</summary>
 public sealed record LocalisationEntry(string id, string text);
 
-/// <summary>Reads sheets in one language. Faulty rows are reported and skipped.</summary>
+/// <summary>Reads the texts of one language from a sheet. Invalid rows are reported and skipped.</summary>
 public static class LocalisationReader
 {
-    /// <param name="fromBundles">Reads the sheet of that name in the bundle "localisation" instead of a packaged one.</param>
+    /// <param name="fromBundles">Whether to read the sheet from the bundle "localisation" instead of the installed resources.</param>
     public static void LoadFromFile(
         string path, Dictionary<string, LocalisationEntry> entries, bool fromBundles, string? languageColumn = null)
     {
@@ -25,7 +25,7 @@ public static class LocalisationReader
         }
     }
 
-    /// <summary>Key, text of the language and the other columns of every row that has a key.</summary>
+    /// <summary>Returns the key, the text in this language and the other requested columns of every row that has a key.</summary>
     private static IEnumerable<string[]> Rows(string path, string? text, string? languageColumn, string key, params string[] others)
     {
         if (text == null) yield break;

@@ -1,15 +1,15 @@
 using System.Text;
 
-/// <summary>A placeholder: which path fills it, and before which character of the text it stands.</summary>
+/// <summary>A placeholder in a text: the character before which it is inserted, and the name of its value.</summary>
 public sealed record SpecialStringLocation(int index, string spString);
 
-/// <summary>One wording of a text, without its placeholders. The code "M" stands for male, any other for female.</summary>
+/// <summary>One gender variant of a text, with its placeholders taken out. The code "M" stands for male, any other for female.</summary>
 public sealed record ParsedLocText(string gender, string text, IReadOnlyList<SpecialStringLocation> spStrings);
 
-/// <summary>A text with its gender variants, the default first, and whose gender chooses among them.</summary>
+/// <summary>A text with its gender variants, the default first. <c>genderTarget</c> names the person or word whose gender decides.</summary>
 public sealed record ParsedLocalisationEntry(string id, string genderTarget, IReadOnlyList<ParsedLocText> text);
 
-/// <summary>All texts of one language, ready to show: nothing is parsed while the game runs.</summary>
+/// <summary>All texts of one language, already parsed by the build, so that the game needn't do it.</summary>
 public sealed class LocalisedLanguageAsset
 {
     private const int Format = 1;
@@ -40,7 +40,7 @@ public sealed class LocalisedLanguageAsset
         }
     }
 
-    /// <exception cref="InvalidDataException">The stream holds no texts of this format.</exception>
+    /// <exception cref="InvalidDataException">The stream doesn't have the format of a text file.</exception>
     public static LocalisedLanguageAsset Read(Stream stream)
     {
         using var reader = new BinaryReader(stream, Encoding.UTF8, leaveOpen: true);

@@ -1,6 +1,6 @@
 using System.Text;
 
-/// <summary>Reads comma-separated sheets: quoted fields may hold commas, line breaks and doubled quotes.</summary>
+/// <summary>Reads CSV files. Quoted fields may contain commas, line breaks and doubled quotes.</summary>
 public sealed class SheetReader
 {
     private readonly string _text;
@@ -27,7 +27,7 @@ public sealed class SheetReader
         return -1;
     }
 
-    /// <summary>The next record that isn't blank, or null at the end.</summary>
+    /// <summary>Reads the next record that isn't blank; null at the end.</summary>
     public List<string>? ReadRecord()
     {
         while (_position < _text.Length)

@@ -1,18 +1,18 @@
 using System.Text;
 
 /// <summary>
-/// How texts are written in the sheets. <c>{Subject:FirstName}</c> is a placeholder;
-/// <c>&lt;gender^Subject=M>his car&lt;/gender>&lt;gender^Subject=F>her car&lt;/gender></c> are gender variants.
+/// Parses the texts of the sheets. <c>{Subject:FirstName}</c> is a placeholder; <c>&lt;gender^Subject=M>his
+/// car&lt;/gender>&lt;gender^Subject=F>her car&lt;/gender></c> are gender variants.
 /// </summary>
 public static class SheetText
 {
     public const string GenderEnd = "</gender>";
 
-    /// <summary>One condition of a gender variant, with the variant's wording.</summary>
+    /// <summary>A gender variant of a text, with the condition for using it.</summary>
     public sealed record GenderVariation(string target, string gender, string text);
 
-    /// <summary>Turns the wording of a sheet into what the game shows.</summary>
-    /// <exception cref="FormatException">The gender variants are written wrongly.</exception>
+    /// <summary>Converts a text from a sheet into the form that the game uses.</summary>
+    /// <exception cref="FormatException">The gender variants have a syntax error.</exception>
     public static ParsedLocalisationEntry Prepare(string id, string sheetText)
     {
         if (!sheetText.Contains(GenderEnd, StringComparison.Ordinal))
@@ -23,7 +23,10 @@ public static class SheetText
         return new(id, variants[0].target, [.. variants.Select(variant => PrepareVariant(variant.gender, variant.text))]);
     }
 
-    /// <summary>The variants in their order, one per condition. A variant that is written wrongly ends the list.</summary>
+    /// <summary>
+    /// The gender variants of a text in their order, one per condition. The list ends before a variant
+    /// that has no condition or no text. A condition that isn't like "Subject=M" throws an exception.
+    /// </summary>
     /// <exception cref="FormatException">A condition has no "=".</exception>
     public static List<GenderVariation> GenderVariations(string sheetText)
     {
@@ -48,7 +51,7 @@ public static class SheetText
         return variations;
     }
 
-    /// <summary>The name under which the game knows a placeholder: #1Place:FirstName is Number1Place_FirstName.</summary>
+    /// <summary>Converts a placeholder of the sheets into its name in the game: "#1Place:FirstName" becomes "Number1Place_FirstName".</summary>
     public static string CleanupSpecialString(string name)
     {
         name = name.Replace(':', '_').Replace("#", "Number", StringComparison.Ordinal);
@@ -57,8 +60,8 @@ public static class SheetText
     }
 
     /// <summary>
-    /// Whether a space must not be broken. French has one before its punctuation marks, and all
-    /// languages may have one before percent signs and dashes, none of which may begin a line.
+    /// Whether no line may break at a space. French has spaces before some punctuation marks, and
+    /// all languages may have one before percent signs and dashes, none of which may begin a line.
     /// </summary>
     private static bool KeepsTogether(string text, int space) => text[space] == ' '
         && (space + 1 < text.Length && text[space + 1] is '?' or '!' or ':' or ';' or '%' or '»' or '—' || space > 0 && text[space - 1] == '«');

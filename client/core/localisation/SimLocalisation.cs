@@ -45,6 +45,6 @@ public static class SimLocalisation
     private static string Find(EngineMode mode, Func<ModeTexts, string> which) =>
         Modes.TryGetValue(mode, out var texts) && which(texts) is { Length: > 0 } key ? key : Unknown(mode);
 
-    /// <summary>No key, so a label shows it as it stands.</summary>
+    /// <summary>The text for an unknown value. It isn't a text key, so labels show it unchanged.</summary>
     private static string Unknown(Enum value) => $"{value}_UnLoc";
 }

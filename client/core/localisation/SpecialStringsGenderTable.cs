@@ -9,8 +9,8 @@ public sealed class SpecialStringsGenderTable
     private const string Word = "Word";
 
     /// <summary>
-    /// The beginning of the warning in the log when a text about a person
-    /// is shown without one. Its gender is then wrong half of the time.
+    /// The beginning of the warning in the log if a text that depends on a person's
+    /// gender is shown without a person. The gender is then wrong half of the time.
     /// </summary>
     public const string SaidOfNobody = "Said of nobody: ";
 
@@ -32,12 +32,12 @@ public sealed class SpecialStringsGenderTable
     /// <summary>The gender of a word, such as the name of a circuit; empty for anything else.</summary>
     public string GetWordGender(object? target) => target is IGenderedWord word ? GetGender(word.GenderKey) : "";
 
-    /// <summary>The first variant that agrees with the target, else the first of all.</summary>
+    /// <summary>The first variant of a text that agrees with the target's gender. If there is none, the text's first variant.</summary>
     public static ParsedLocText GetGenderText(ParsedLocalisationEntry entry, object? target)
     {
         if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == Word)) return entry.text[0];
 
-        // Languages without variants warn, too, so that the mistake is noticed in any language.
+        // Warn even in languages without gender variants, so that the mistake is noticed in any language.
         if (target == null) Log.WarningOnce(SaidOfNobody + entry.id);
         else if (entry.text.Count > 1)
         {
@@ -65,5 +65,5 @@ public interface IGenderedWord
     string GenderKey { get; }
 }
 
-/// <summary>A text whose gender others have to agree with, by its key: in "Power: High", that is "Power".</summary>
+/// <summary>A word that other words have to agree with in gender, by its text key: in "Power: High", that is "Power".</summary>
 public sealed record GenderedWord(string GenderKey) : IGenderedWord;

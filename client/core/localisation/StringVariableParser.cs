@@ -6,10 +6,10 @@ public sealed record StringVariableParser
     public float floatValue1;
     public string? ordinalNumberString;
 
-    /// <summary>Names, or keys of texts. A key is looked up when the sentence is written, so that both are in the same language.</summary>
+    /// <summary>Names or text keys. A key is replaced by its text when the sentence is written, so that both are in the same language.</summary>
     public string stringValue1 = "", stringValue2 = "";
 
-    /// <summary>A kind of car part as its number; 3 is none.</summary>
+    /// <summary>The type of a car part, as a number; 3 for none.</summary>
     public int partType = 3;
 
     public object? circuit, subject, subject2, tweetSender, selectedDriver, selectedManager, mediaOutlet;

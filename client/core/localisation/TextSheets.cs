@@ -1,23 +1,23 @@
 using System.Text.RegularExpressions;
 
 /// <summary>
-/// One row of a sheet: a text in all languages, and the name by which code uses it. Rows of posts
-/// have further columns: the event that they are about, who writes them, and under which condition.
+/// One row of a text sheet: a text in all languages, and the name that code uses for it. Rows
+/// for social media posts have further columns: the event, the author, and the condition.
 /// </summary>
 public sealed record TextRow(string Place, string Id, string Name, IReadOnlyList<string> Texts, IReadOnlyList<string> Post);
 
-/// <summary>The authored sheets in <c>content/texts</c>, as the build and the checks read them.</summary>
+/// <summary>Reads the text sheets in <c>content/texts</c>, for the build and its checks.</summary>
 public sealed partial class TextSheets
 {
-    /// <summary>The columns, in their order. "Brasilian" is how the files of that language are named everywhere.</summary>
+    /// <summary>The language columns, in their order. "Brasilian" is misspelt, but all files of that language are named like this.</summary>
     public static readonly string[] Languages = ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
 
-    /// <summary>The further columns in the sheet of the posts.</summary>
+    /// <summary>The additional columns in the sheet of social media posts.</summary>
     public static readonly string[] PostColumns = ["Source", "Who", "When"];
 
     public List<TextRow> Rows { get; } = [];
 
-    /// <summary>What keeps the sheets from being used, each with file and line, as compilers write it.</summary>
+    /// <summary>The errors in the sheets, each with file and line, like a compiler's messages.</summary>
     public List<string> Faults { get; } = [];
 
     public static TextSheets Read(string folder)
@@ -27,7 +27,7 @@ public sealed partial class TextSheets
         return sheets;
     }
 
-    /// <summary>An ID for a new row. They count from 20000001.</summary>
+    /// <summary>The next free ID for a new row. IDs of new rows start at 20000001.</summary>
     public string NextFreeId(string sheet)
     {
         var start = $"KRD_{sheet}_";
@@ -39,7 +39,7 @@ public sealed partial class TextSheets
     private void ReadFile(string file)
     {
         var text = File.ReadAllText(file);
-        // The second one is what a spreadsheet makes of ’ when it opens the sheet in the wrong encoding.
+        // The second pattern is what a spreadsheet turns ’ into if it opens the sheet in the wrong encoding.
         if (text.Contains('\uFFFD') || text.Contains("â€"))
         {
             Faults.Add($"{file}(1): error TEXT4: Letters were lost. Take the sheet from before, and open and save it as UTF-8.");
@@ -93,14 +93,17 @@ public sealed partial class TextSheets
             ? $"must say \"{expected}\" like English, not \"{wrong}\": what stands in braces is never translated." : null;
     }
 
-    /// <summary>The placeholders of each variant, sorted, because languages have them in different orders.</summary>
+    /// <summary>The placeholders of each gender variant. They are sorted, because languages use them in different orders.</summary>
     private static IEnumerable<string> Placeholders(string text) => text.Split(SheetText.GenderEnd, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
         .Select(variant => string.Join(' ', Placeholder().Matches(variant).Select(found => found.Value).Order(StringComparer.Ordinal)));
 
     [GeneratedRegex(@"\{[^{}]*\}")]
     private static partial Regex Placeholder();
 
-    /// <summary>Plain words, or nothing but variants: the game would leave out whatever stands beside them.</summary>
+    /// <summary>
+    /// Matches a valid text: either without tags, or made only of gender
+    /// variants, because the game would leave out any text beside them.
+    /// </summary>
     [GeneratedRegex(@"^([^<>]*|(<gender\^(Subject|Word)=[MFN]>\s*[^<>\s][^<>]*</gender>\s*)+)$")]
     private static partial Regex Writing();
 

@@ -1,6 +1,6 @@
 /// <summary>
-/// Keeps a label's words in the chosen language. They are looked up again when the label comes into view and when the
-/// language changes, unless the game has written something else since.
+/// Shows a translated text in a label. The text is updated when the label is activated and
+/// when the language changes, unless code has written another text into the label since.
 /// </summary>
 public class UILocaliseLabel : Component
 {
@@ -13,7 +13,7 @@ public class UILocaliseLabel : Component
 
     private Label RichText => mRichText ??= Node.GetOrAdd<Label>();
 
-    /// <summary>Shows the text of a key. Words that are no key are shown as they are.</summary>
+    /// <summary>Shows the text of a key. If there is no such key, the key itself is shown.</summary>
     /// <param name="about">The values for the text, or what it agrees with: see <see cref="Localisation.Localise(string, object)"/>.</param>
     public void SetTextFromID(string key, object? about = null)
     {
@@ -38,7 +38,7 @@ public class UILocaliseLabel : Component
     }
 }
 
-/// <summary>Spreads one text over several fields; "|" in the text says where it breaks, else words are shared out.</summary>
+/// <summary>Splits one text over several labels: at each "|" in the text, otherwise with about the same number of words in each.</summary>
 public class UILocaliseLabelSplitText : Component
 {
     public sealed class SplitTextBox { public IReadOnlyList<Label> textFieldsToPopulate = []; }

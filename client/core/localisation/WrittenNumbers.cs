@@ -1,6 +1,6 @@
 using System.Globalization;
 
-/// <summary>How readers of each language write numbers: 12,480.5 in English is 12.480,5 in German.</summary>
+/// <summary>The number format of each language: 12,480.5 in English is 12.480,5 in German.</summary>
 public static class WrittenNumbers
 {
     private static readonly NumberFormatInfo

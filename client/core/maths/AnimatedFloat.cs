@@ -1,6 +1,6 @@
 /// <summary>
-/// A number that moves to its target along a curve: bars, counters, fades. Its owner updates it once per frame and
-/// draws the value.
+/// A number that moves to a target value along an easing curve, for bars,
+/// counters and fades. Its owner has to call <see cref="Update"/> once per frame.
 /// </summary>
 public class AnimatedFloat
 {
@@ -20,7 +20,7 @@ public class AnimatedFloat
     public float targetValue => mTargetValue;
     public State state => mState;
 
-    /// <summary>How far the value has come, from 0 to 1; NaN if start and target are equal.</summary>
+    /// <summary>The progress from the start to the target value, from 0 to 1; NaN if both are equal.</summary>
     public float value01 => (mValue - mPreviousValue) / (mTargetValue - mPreviousValue);
 
     public void SetValue(float value, Animation animation, float delay, float duration, EasingUtility.Easing curve)
@@ -69,7 +69,7 @@ public class AnimatedFloat
     public void SetAnimationDelay(float delay) => mAnimationDelay = delay;
     public void SetAnimationDuration(float duration) => mAnimationDuration = duration;
 
-    /// <summary>In a race values move with the race's steps unless this is set.</summary>
+    /// <summary>Sets whether to ignore the speed of the race. Otherwise, during a race, the value moves with the steps of the simulation.</summary>
     public void SetIgnoreSimulationDeltaTime(bool value) => mIgnoreSimulationDeltaTime = value;
 
     /// <param name="unscaled">Whether to use real time, which goes on while the game is paused.</param>

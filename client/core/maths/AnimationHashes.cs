@@ -1,4 +1,4 @@
-/// <summary>Names of states and triggers that animated widgets share.</summary>
+/// <summary>The names of the animation states and triggers that widgets share.</summary>
 public static class AnimationHashes
 {
     public const string None = "None", Idle = "Idle", Show = "Show", Hide = "Hide", Play = "Play", Pause = "Pause";

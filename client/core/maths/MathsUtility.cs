@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>The client's arithmetic. What the simulation can compute as well is passed on to it.</summary>
+/// <summary>Arithmetic for the client. Functions that the simulation has, too, are passed on to it.</summary>
 public static class MathsUtility
 {
     public const double squareMagnitudeThresholdForSafeNormalize = SimMathf.squareMagnitudeThresholdForSafeNormalize;
@@ -10,7 +10,10 @@ public static class MathsUtility
     public static bool ApproximatelyZero(float a) => SimMathf.ApproximatelyZero(a);
     public static bool CanBeSafelyNormalized(Vector3 vector) => SimMathf.CanBeSafelyNormalized(vector);
 
-    /// <summary>The maximum comes first. An empty range gives 1.</summary>
+    /// <summary>
+    /// The position of a value in a range, from 0 to 1. Note that the
+    /// maximum comes before the minimum. If both are equal, the result is 1.
+    /// </summary>
     public static float NormaliseValue(float value, float max, float min) => (float)NormaliseValue((double)value, max, min);
 
     public static double NormaliseValue(double value, double max, double min)
@@ -23,7 +26,10 @@ public static class MathsUtility
     public static int ClampToInt(float value, int min, int max) => SimMathf.ClampToInt(value, min, max);
     public static float DistanceToRange(float value, float min, float max) => SimMathf.DistanceToRange(value, min, max);
 
-    /// <summary>Leads past the last entry to the first and back; for steps up to one round.</summary>
+    /// <summary>
+    /// Wraps an index round: after the maximum comes the minimum, and the other
+    /// way round. The value may be outside the range by one length of it at most.
+    /// </summary>
     public static int Wrap(int value, int min, int max)
     {
         var count = max - min + 1;
@@ -66,7 +72,7 @@ public static class MathsUtility
         return crosses;
     }
 
-    /// <summary>The mean of the last vectors that were pushed.</summary>
+    /// <summary>The average of the most recent vectors.</summary>
     public sealed class Vector3MovingAverage(int length)
     {
         private readonly float[] x = new float[length], y = new float[length], z = new float[length];
@@ -108,7 +114,7 @@ public static class StatisticsUtility
     public static float GetSampleFromDistribution(StatisticalDistribution distribution, float mean, float deviation) =>
         distribution == StatisticalDistribution.normal ? GetNormallyDistributedValue(mean, deviation) : 0;
 
-    /// <summary>The first sample inside the range; the last one when all attempts miss it.</summary>
+    /// <summary>A random number from a distribution, drawn again until it lies in the range. After the last attempt, it may lie outside.</summary>
     public static float GetClampedSampleFromDistribution(
         StatisticalDistribution distribution, float mean, float deviation, float min, float max, int maximumAttempts)
     {

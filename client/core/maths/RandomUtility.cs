@@ -22,7 +22,7 @@ public static class RandomUtility
         return low + (max - low) * GetRandom01(random);
     }
 
-    /// <summary>The mean of several draws: the more rolls, the closer to the middle.</summary>
+    /// <summary>The mean of several random numbers. The more there are, the closer it is to the middle of the range.</summary>
     public static float GetRandomDistribution(float min, float max, int numberOfRolls, Random? random = null)
     {
         var sum = 0f;
@@ -40,7 +40,7 @@ public static class RandomUtility
     public static float GetRandomNormallyDistributed(float mean, float standardDeviation) =>
         GetRandomNormallyDistributedStd() * standardDeviation + mean;
 
-    /// <summary>Draws until a sample lies in the range.</summary>
+    /// <summary>A random number from a normal distribution, drawn again until it lies in the range.</summary>
     public static float GetClampedNormallyDistributed(float mean, float standardDeviation, float min, float max)
     {
         if (max - min < 2 * standardDeviation)
@@ -53,14 +53,14 @@ public static class RandomUtility
         }
     }
 
-    /// <summary>One of the evenly spaced values between the bounds, both included.</summary>
+    /// <summary>A random choice from evenly spaced values between the bounds, both included.</summary>
     public static float GetRandomRoundedToStep(float min, float max, int numberOfSteps)
     {
         var (low, high) = (Math.Min(min, max), Math.Max(min, max));
         return low + (high - low) * MathF.Round(GetRandom01() * numberOfSteps) / numberOfSteps;
     }
 
-    /// <summary>Swaps each entry in turn with a random one, but never with the last.</summary>
+    /// <summary>Shuffles a list by swapping each entry in turn with a random one, but never with the last.</summary>
     public static void Shuffle<T>(IList<T> list, Random? random = null)
     {
         for (var i = 0; i < list.Count; i++)

@@ -8,7 +8,7 @@ public sealed class CountryNamesObject
 {
     public readonly List<string> m_Surnames = [], m_FemaleSurnames = [], m_Male = [], m_Female = [];
 
-    /// <summary>Null if there is no such file.</summary>
+    /// <summary>Loads the names of a country; null if there is no file for it.</summary>
     public static CountryNamesObject? Load(string name)
     {
         var names = new CountryNamesObject();

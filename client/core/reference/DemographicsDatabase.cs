@@ -1,16 +1,13 @@
 using static Nationality;
 
-/// <summary>
-/// Which heads people of a country have: twelve types, with a weight
-/// for each country, or for the continent if the country isn't listed.
-/// </summary>
+/// <summary>How common each of the twelve types of head is in a country. If a country isn't listed, its continent's values are used.</summary>
 public sealed class DemographicsDatabase
 {
     public const int NumEntries = 55;
 
     private static readonly byte[] Heads = [1, 2, 3, 4, 5, 6, 7, 8, 9, 47, 48, 49];
 
-    /// <summary>Countries, then continents, with the weight of each head in thousandths.</summary>
+    /// <summary>The weight of each head type in thousandths, for countries, then for continents.</summary>
     private const string Table = """
         UK 300 300 270 10 10 10 20 5 5 30 30 10
         USA 600 100 100 50 50 30 10 10 5 10 25 10
@@ -109,7 +106,7 @@ public sealed class DemographicsDatabase
                 sum += weights[i];
                 if (roll < sum) return Heads[i];
             }
-            // Twelve rounded weights may add up to a hair less than the total.
+            // Because of rounding, the twelve weights may add up to slightly less than the total.
             return Heads[^1];
         }
     }

@@ -1,10 +1,10 @@
-/// <summary>The countries in which players have to agree before anybody may track what they look at.</summary>
+/// <summary>The countries in which players have to agree before they may be tracked (GDPR).</summary>
 public sealed class GDPR_CountriesAsset
 {
-    /// <param name="code">As ISO 3166 writes it, in capitals.</param>
+    /// <param name="code">The ISO 3166 country code, in capitals.</param>
     public sealed record CountryData(string region, string code);
 
-    /// <summary>What a location service answers.</summary>
+    /// <summary>The response of a location service: the player's country.</summary>
     public sealed record CountryOuter(CountryData? country);
 
     public CountryData[] countries = [];

@@ -3,7 +3,7 @@ public sealed class NationalitiesDatabase
 {
     public const int NumEntries = 210;
 
-    /// <summary>Where racing people mostly come from.</summary>
+    /// <summary>The countries that most people in racing come from.</summary>
     public static readonly Nationality.Country[] heritageCountries =
     [
         Nationality.Country.UK, Nationality.Country.UnitedStates, Nationality.Country.Japan,
@@ -17,7 +17,7 @@ public sealed class NationalitiesDatabase
         Nationality.Country.SouthAfrica,
     ];
 
-    /// <summary>Where racing people come from now and then.</summary>
+    /// <summary>The countries that people in racing sometimes come from.</summary>
     public static readonly Nationality.Country[] wildcardCountries =
     [
         Nationality.Country.Thailand, Nationality.Country.Argentina, Nationality.Country.Colombia,
@@ -28,13 +28,13 @@ public sealed class NationalitiesDatabase
         Nationality.Country.Venezuela, Nationality.Country.Poland, Nationality.Country.Malaysia,
     ];
 
-    /// <summary>A letter per entry: Africa, aSia, Europe, North america, Oceania, south aMerica.</summary>
+    /// <summary>The continent of each entry as one letter: Africa, aSia, Europe, North america, Oceania, south aMerica.</summary>
     private const string Continents =
         "SEAEANMEMOEENSSNEENASMEAMSEAASASANANAAMSMAAANENEEEANNSMANAAEAEOEEMAAEE" +
         "AENNONAAMNNSEESSSSESEANSSSAOSSSESAAAEEEEAASSAEOAANOEESENAAAOSEOONAAOSE" +
         "SSOSNOMMSEENSEEEANNNOEASAEAASEEOAASAESAMAEESSASAONASSOAEESNMNSOEMSOSAA";
 
-    /// <summary>The numbers of the entries' texts: where a run begins, and how many entries it names.</summary>
+    /// <summary>The numbers in the text keys of all entries, as runs: the first number, and how many follow one another.</summary>
     private static readonly (int First, int Count)[] TextRuns =
     [
         (10000883, 8), (10011107, 1), (10000891, 19), (11000003, 1), (10000910, 2), (10000915, 1), (10000913, 2),
@@ -55,12 +55,12 @@ public sealed class NationalitiesDatabase
         var country = Nationality.Country.Afghanistan;
         for (var i = 0; i < NumEntries; i++, country++)
         {
-            if (country == Nationality.Country.Scotland) country++;    // its people are British
+            if (country == Nationality.Country.Scotland) country++;    // Scotland has no entry: its people are British
             mDatabaseEntries[i] = new(i + 1, country, Continent(Continents[i]), $"KRD_Nationalities_{texts[i]}");
         }
     }
 
-    /// <summary>The last answer of <see cref="GetNationalitiesByContinent"/>.</summary>
+    /// <summary>The last result of <see cref="GetNationalitiesByContinent"/>.</summary>
     public IReadOnlyList<NationalitiesDBEntry> currentNationalityByContinent => mNationalityByContinentCache;
 
     public NationalitiesDBEntry GetRandomNationality() => mDatabaseEntries[RandomUtility.GetRandom(0, NumEntries)];
@@ -72,13 +72,13 @@ public sealed class NationalitiesDatabase
     public NationalitiesDBEntry? GetNationalityByCountry(Nationality.Country inCountry) =>
         Array.Find(mDatabaseEntries, entry => entry.GetName() == inCountry);
 
-    /// <summary>All callers get the same list, which the next call overwrites.</summary>
+    /// <summary>The nationalities of a continent. Every call returns the same list and overwrites it.</summary>
     public IReadOnlyList<NationalitiesDBEntry> GetNationalitiesByContinent(Nationality.Continent inContinent)
     {
         mNationalityByContinentCache.Clear();
         foreach (var entry in mDatabaseEntries)
         {
-            // Both countries have a second entry, under another name.
+            // Skip these two, because each country has a second entry under another name.
             if (entry.GetName() is Nationality.Country.Russia or Nationality.Country.USA) continue;
             if (entry.GetContinent() == inContinent) mNationalityByContinentCache.Add(entry);
         }

@@ -1,13 +1,13 @@
-/// <summary>Where a person is from.</summary>
+/// <summary>The country and continent that a person is from.</summary>
 public sealed class Nationality(Nationality.Country inCountry, Nationality.Continent inContinent)
 {
     public Continent continent = inContinent;
     public Country country = inCountry;
 
-    /// <summary><c>Count</c> means none: it marks entries that are for a single country.</summary>
+    /// <summary><c>Count</c> stands for no continent, in entries that are for a single country.</summary>
     public enum Continent { Africa, Asia, Europe, NorthAmerica, Oceania, SouthAmerica, Count }
 
-    /// <summary>In the order of the flags. <c>Count</c> is none.</summary>
+    /// <summary>In the order of <c>content/ui/flags.txt</c>. <c>Count</c> means no country.</summary>
     public enum Country
     {
         Afghanistan, Albania, Algeria, Andorra, Angola, AntiguaandBarbuda, Argentina, Armenia, Aruba, Australia,

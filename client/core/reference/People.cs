@@ -1,4 +1,4 @@
-/// <summary>The characters who write to the player again and again.</summary>
+/// <summary>The recurring characters who write messages to the player.</summary>
 public sealed class UniquePeopleDatabase
 {
     public const int NumEntries = 5;
@@ -29,12 +29,12 @@ public sealed class UniquePeopleDatabase
         public string GetHandle() => handle;
         public int GetLogoIndex() => logoIndex;
 
-        /// <summary>The key of a text that says what the person is, such as the player's assistant; empty if there is none.</summary>
+        /// <summary>The text key of the person's role, such as the player's assistant; empty for none.</summary>
         public string GetMailCategory() => mailCategory;
     }
 }
 
-/// <summary>The papers and channels that report on the team.</summary>
+/// <summary>The newspapers and TV channels that report on the team.</summary>
 public sealed class PressDatabase
 {
     public const int NumEntries = 9;

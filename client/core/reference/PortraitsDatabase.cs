@@ -1,4 +1,7 @@
-/// <summary>Every part that faces are made of. People store the group numbers; the first entry that fits is drawn.</summary>
+/// <summary>
+/// All parts of which portraits are made, such as heads and hair. People are saved
+/// with the group numbers of their parts; the first entry that matches is drawn.
+/// </summary>
 public sealed class PortraitsDatabase
 {
     private const int Colours = 6;
@@ -18,7 +21,7 @@ public sealed class PortraitsDatabase
                 for (byte tone = 1; tone <= 3; tone++)
                 {
                     var group = (byte)(design == 4 ? 46 + tone : 3 * (design - 1) + tone);
-                    // The age groups of one woman's head are in a different order.
+                    // For one of the women's heads, the age groups are in a different order.
                     int[] ages = gender == Person.Gender.Female && group == 1 ? [1, 0, 2] : [0, 1, 2];
                     foreach (var age in ages)
                         yield return new(group, 0, design, age, $"Head V{design}", 0, tone, PortraitManager.FeatureType.Head, gender,
@@ -82,7 +85,7 @@ public sealed class PortraitsDatabase
         public byte GetParent() => parent;
         public byte GetCollection() => collection;
 
-        /// <summary>The age group of a head, 0 for all else.</summary>
+        /// <summary>The age group of a head; 0 for all other parts.</summary>
         public int GetLevel() => level;
 
         public string GetName() => name;

@@ -1,4 +1,4 @@
-/// <summary>The fixed tables of the game's world. They live as long as the application.</summary>
+/// <summary>The tables of fixed data, such as countries and portraits. They exist as long as the application runs.</summary>
 public sealed class ReferenceDatabases
 {
     public readonly NationalitiesDatabase nationalitiesDatabase = new();

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>A place in an atlas, from 0 to 1.</summary>
+/// <summary>The area of a picture in an atlas, as shares of the atlas from 0 to 1.</summary>
 public readonly record struct AtlasRect(double width, double height, double x, double y)
 {
     public (double U, double V) TransformUV(double u, double v) => (x + width * u, y + height * v);
@@ -16,19 +16,19 @@ public sealed class PackableRectangle(double width, double height, int index)
     public AtlasRect atlasRect { get; internal set; }
 }
 
-/// <summary>Packs pictures into one. A node is a free place, which is split in two until a picture fits exactly.</summary>
+/// <summary>Packs several pictures into one atlas. Each node is a free area, which is split in two until a picture fits exactly.</summary>
 public sealed class BiTexturePackerNode(AtlasRect rect)
 {
     public BiTexturePackerNode[] children { get; private set; } = [];
     public AtlasRect rect { get; } = rect;
 
-    /// <summary>The index of the picture in this place; -1 if there is none.</summary>
+    /// <summary>The index of the picture in this area; -1 if there is none.</summary>
     public int imageIndex { get; private set; } = -1;
     public bool isLeaf => children.Length == 0;
 
     public static BiTexturePackerNode CreateTextureNode(double width, double height) => new(new(width, height, 0, 0));
 
-    /// <returns>The place that the picture got; null if it doesn't fit.</returns>
+    /// <returns>The node that holds the picture; null if it doesn't fit.</returns>
     public BiTexturePackerNode? Insert(PackableRectangle uvRect)
     {
         if (!isLeaf) return children[0].Insert(uvRect) ?? children[1].Insert(uvRect);

@@ -1,4 +1,4 @@
-/// <summary>Fades a group in whenever it is shown.</summary>
+/// <summary>Fades a canvas group in whenever it is activated.</summary>
 public class FadeIn : Component
 {
     public CanvasGroup? canvasGroup;

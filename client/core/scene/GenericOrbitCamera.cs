@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>A camera that circles a point: a drag turns it, and left alone it turns by itself.</summary>
+/// <summary>A camera that orbits a point. The player can turn it by dragging; otherwise it turns by itself.</summary>
 public class GenericOrbitCamera : Component
 {
     /// <summary>Angles in degrees, speeds in degrees a second.</summary>
@@ -8,7 +8,7 @@ public class GenericOrbitCamera : Component
     public Vector3 focusPoint;
     public Vector2 orbitSpeedModifier = Vector2.One;
 
-    /// <summary>The lowest and the highest pitch.</summary>
+    /// <summary>The lowest and the highest pitch, in degrees.</summary>
     public Vector2 pitchClamp = Vector2.One;
 
     private Vector2 mAngle, mOrbitSpeed;

@@ -4,7 +4,8 @@ public static class GraphicsUtility
     private static readonly int[] textureSizes = [128, 256, 512, 1024, 2048, 4096];
 
     /// <summary>
-    /// Rounds both sizes up to a power of two, as graphics cards prefer them. Sizes up to 128 stay as they are; 4096 is the largest.
+    /// Rounds the width and height of a texture up to powers of two, as graphics
+    /// cards prefer them. Sizes up to 128 aren't changed; 4096 is the maximum.
     /// </summary>
     public static void CalculateSensibleTextureSize(ref int width, ref int height)
     {

@@ -67,7 +67,7 @@ public static class CareerCounts
         Game.instance.player.careerRewards.GetCosmeticUnlocks(type)?.unlocks.Find(unlock => unlock.cosmeticID.ToString() == id) is { } unlock
             ? $"{Localisation.Localise(Texts.UnlockedBy)}\n{Localisation.Pair(NameOf(unlock.statType), Amount(unlock.statType, unlock.amount))}" : "";
 
-    /// <summary>Money counts in thousands.</summary>
+    /// <summary>Formats a statistic's value. Amounts of money are in thousands.</summary>
     public static string Amount(CareerStat stat, int value) => stat == CareerStat.MoneySpent ? GameUtility.Money(value) : $"{value:N0}";
 
     public static string KindName(CosmeticType type) => type switch

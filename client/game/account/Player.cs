@@ -1,4 +1,4 @@
-/// <summary>The person at the screen: login, team, place on the ladder and looks.</summary>
+/// <summary>The player of this game: his login, team, championship progress and profile picture.</summary>
 public sealed class Player
 {
     public PlayerCareerRewards careerRewards = null!;
@@ -10,13 +10,13 @@ public sealed class Player
 
     public string teamName => MultiplayerClient.instance.data.mPlayerName;
     public PlayerChampionship playerChampionshipData => mPlayerChampionship;
-    /// <summary>The catalogues of cosmetics. They belong to the app; without one, the game loads its own.</summary>
+    /// <summary>The catalogues of cosmetics. They belong to the app; without an app, the game loads its own.</summary>
     public PlayerProfileManager? profileManager => App.IsActive() ? App.instance.playerProfileManager : mCatalogues ??= PlayerProfileManager.Load();
     private PlayerProfileManager? mCatalogues;
 
     private Sprite? mPicture;
 
-    /// <summary>The picture that others see of the player; null when he shows his team's badge.</summary>
+    /// <summary>The profile picture that other players see; null if the player shows his team's badge.</summary>
     public Sprite? GetFacebookPicture() => mPicture;
     public void FetchProfileImage() => mPicture = FacebookHelper.Read(DesktopPicture.Read());
     public void OnFacebookDisconnected() => mPicture = null;

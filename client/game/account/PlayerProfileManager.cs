@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>What profiles are made of: six catalogues of looks, found by kind and id.</summary>
+/// <summary>The six catalogues of cosmetics for player profiles. Items are found by type and ID.</summary>
 public sealed class PlayerProfileManager
 {
     private static readonly (string Type, string Asset)[] Catalogues =

@@ -1,20 +1,20 @@
 using Career;
 
-/// <summary>What membership needs of the player's account.</summary>
+/// <summary>The parts of the player's account that the VIP membership needs.</summary>
 public interface IMembershipAccount
 {
-    /// <summary>The membership token in the inventory, or none.</summary>
+    /// <summary>The membership token in the inventory; null if there is none.</summary>
     ItemInstance? Token { get; }
 
     void ApplyRewards(PlayerRewardResult rewards);
 
-    /// <summary>Asks for the day's reward.</summary>
+    /// <summary>Requests the membership's daily reward from the backend.</summary>
     void CollectReward(Action<MembershipReward> onReply, Action onFailure);
 }
 
 /// <summary>
-/// The player's membership: which kind, until when, and whether today's reward waits. The reward is due whenever the
-/// whole days that are left differ from those at the last collection.
+/// The player's VIP membership: its level, when it ends, and whether today's reward can be collected.
+/// The reward is due whenever the number of whole days left differs from that at the last collection.
 /// </summary>
 public class VIPManager(IMembershipAccount account)
 {
@@ -25,10 +25,10 @@ public class VIPManager(IMembershipAccount account)
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
-    /// <param name="json">The remote configuration "VIP", or none.</param>
+    /// <param name="json">The remote configuration "VIP"; null if there is none.</param>
     public void LoadTitleData(string? json) => mVIPData = json == null ? null : JsonHelper.FromJson<Dictionary<string, VIPData>>(json);
 
-    /// <param name="dayCollected">The player's number "VIP", or none.</param>
+    /// <param name="dayCollected">How many whole days were left when the player last collected the reward; null if he never has.</param>
     public void LoadPlayerTitleData(int? dayCollected) => mVIPDayCollected = dayCollected ?? int.MaxValue;
 
     public ItemInstance? GetVIPToken() => account.Token;
@@ -70,7 +70,7 @@ public class VIPManager(IMembershipAccount account)
         mVIPDayCollected = hadToday ? Left.Days : int.MaxValue;
     }
 
-    /// <param name="resetTime">When the next reward falls due, if none waits.</param>
+    /// <param name="resetTime">When the next reward is due. Only set if there is none to collect now.</param>
     public bool HasVIPToCollect(ref DateTime resetTime)
     {
         if (HasVIPToCollect()) return true;
@@ -85,7 +85,7 @@ public class VIPManager(IMembershipAccount account)
         (result.Success ? onSuccess : onFail)?.Invoke();
     }, () => onFail?.Invoke());
 
-    /// <summary>The membership of another player, from tags such as SILVER_1767225600000.</summary>
+    /// <summary>The VIP membership of another player, from tags such as SILVER_1767225600000.</summary>
     public static VIPStatus GetVIPStatusFromTags(IEnumerable<string>? tags) => MembershipTags.Read(tags ?? [], ServerTime.GetCurrentServerTimeUTCMS());
 
     private TimeSpan Left => GetVIPExpirationTime() - Now;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Several questions about boards that are answered as one.</summary>
+/// <summary>Several leaderboard requests with a single callback, after the last reply.</summary>
 public sealed class BoardRequests
 {
     private int _openRequests;
@@ -9,12 +9,12 @@ public sealed class BoardRequests
 
     public bool isRunning => _openRequests > 0;
 
-    /// <param name="onAnswered">Called once, after the last answer, with whether all of them came.</param>
+    /// <param name="onAnswered">Called once, after the last reply, with whether all requests succeeded.</param>
     public void Begin(Action<bool>? onAnswered) => (_onAnswered, _hasFailed) = (onAnswered, false);
 
     /// <summary>
-    /// Sends a request, and repeats it once if it fails, so that one lost answer leaves no
-    /// board empty. After a longer outage, the page that shows the board has to begin again.
+    /// Sends a request, and repeats it once if it fails, so that one lost reply leaves no leaderboard
+    /// empty. After a longer outage, the page that shows the leaderboard has to request it again.
     /// </summary>
     public void Ask(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> take, bool again = true)
     {

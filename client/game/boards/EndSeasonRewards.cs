@@ -1,7 +1,7 @@
 using Career;
 using Notification = PopupNotificationQueue.NotificationType;
 
-/// <summary>How the player's last week on the boards ended, and its prizes. They wait until he comes back.</summary>
+/// <summary>The player's results on last week's leaderboards, and his prizes, which are kept until he collects them.</summary>
 public sealed class EndSeasonRewards
 {
     private bool mIsRunning;

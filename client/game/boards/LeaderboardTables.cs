@@ -1,7 +1,7 @@
 using Career;
 using Entry = Career.LeaderboardEntry;
 
-/// <summary>The boards of one competition as the backend had them last.</summary>
+/// <summary>The leaderboards of one competition, as last loaded from the backend.</summary>
 public sealed class LeaderboardTables
 {
     public sealed class Board
@@ -13,7 +13,7 @@ public sealed class LeaderboardTables
 
     private readonly Dictionary<LeaderboardType, Board> _boards = [];
 
-    /// <summary>Empty until it has been fetched.</summary>
+    /// <summary>The leaderboard of a type; empty until it has been loaded.</summary>
     public Board this[LeaderboardType type]
     {
         get => _boards.GetValueOrDefault(type) ?? new();
@@ -25,7 +25,7 @@ public sealed class LeaderboardTables
         this[type] is { Own: { } ownEntry } board ? BoardPlaces.Percentage(ownEntry.Position, Math.Max(board.Count, board.Rows.Count)) : 100;
 }
 
-/// <summary>What the places on the week's boards are worth.</summary>
+/// <summary>The prizes for places on the weekly leaderboards.</summary>
 public static class LeaderboardRewardsTables
 {
     public static IReadOnlyList<LeaderboardRewardEntry> GetLeagueRewards(LeaderboardTier tier) => Get($"{tier}");
@@ -33,10 +33,10 @@ public static class LeaderboardRewardsTables
     public static IReadOnlyList<LeaderboardRewardEntry> GetGlobalRewards() => Get("Global");
     public static IReadOnlyList<LeaderboardRewardEntry> GetFriendsRewards() => Get("Friends");
 
-    /// <summary>The first places of the whole world have a prize of their own.</summary>
+    /// <summary>The extra prizes for the first places on the global leaderboard.</summary>
     public static IReadOnlyList<LeaderboardRewardEntry> GetGlobalPosRewards() => Get("GlobalPos");
 
-    /// <summary>What the player's last week has earned.</summary>
+    /// <summary>The prizes that the player has won on last week's leaderboards.</summary>
     public static SeasonPrizes OfLastSeason() => SeasonPrizes.Of(All, Game.instance.endSeasonRewards.results);
 
     private static Dictionary<string, List<LeaderboardRewardEntry>> All =>

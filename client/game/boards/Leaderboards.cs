@@ -2,7 +2,7 @@ using Career;
 using SkiaSharp;
 using Entry = Career.LeaderboardEntry;
 
-/// <summary>The week's boards as the backend had them last: the league, the world, the friends and the hall of fame.</summary>
+/// <summary>The weekly leaderboards, as last loaded from the backend: league, global, friends and hall of fame.</summary>
 public sealed class Leaderboards
 {
     public const int MAX_RESULTS = 50;
@@ -20,10 +20,10 @@ public sealed class Leaderboards
 
     public bool isRunning => mRequests.isRunning;
 
-    /// <summary>Raised when the boards were updated, so that a page can show them even if it didn't request them.</summary>
+    /// <summary>Raised when the leaderboards were updated, so that a page can show them even if it didn't request them.</summary>
     public event Action? Updated;
 
-    /// <param name="onDone">Called once, with whether the boards are there.</param>
+    /// <param name="onDone">Called once, with whether the leaderboards were loaded.</param>
     public void GetLeaderboardsAsync(Action<bool> onDone, bool force = false)
     {
         if (isRunning)
@@ -55,8 +55,8 @@ public sealed class Leaderboards
     }
 
     /// <summary>
-    /// Gets the boards again if the player is in another league than the one requested: his league
-    /// is only known after the home screen has requested its board, and may change with the week.
+    /// Loads the leaderboards again if the player's league isn't the one that was requested. The home
+    /// screen requests them before his league is known, and the league may change with the week.
     /// </summary>
     public void FollowLeague()
     {
@@ -73,7 +73,7 @@ public sealed class Leaderboards
             if (type != LeaderboardType.HallOfFame && reply.Version > 0)
                 mRequests.Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: 2, Version: reply.Version - 1, FriendsOnly: friendsOnly), last =>
                 {
-                    // A player without friends can't have won against them.
+                    // A player without friends is alone on the friends' leaderboard, so it has no last winner.
                     if (!friendsOnly || last.Leaderboard.Exists(static row => row.PlayerId != Player.mPlayfabPlayerID)) board.LastWinner = last.Leaderboard.FirstOrDefault();
                 });
         });
@@ -81,7 +81,7 @@ public sealed class Leaderboards
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(statistic, PlayerId: BoardConventions.CountId), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
-    /// <summary>The rows of a board, without players whose value is below 0.</summary>
+    /// <summary>The rows of a leaderboard, without players whose value is below 0.</summary>
     public static List<Entry> FillLeaderboardTable(LeaderboardReply reply) => reply.Leaderboard.FindAll(static row => row.StatValue >= 0);
 
     // ---- What the page shows ----
@@ -97,12 +97,12 @@ public sealed class Leaderboards
         return type == LeaderboardType.Friends ? AmongFriends(rows) : rows;
     }
 
-    /// <summary>A player without friends is the only one on their board, and gets no place there.</summary>
+    /// <summary>A player without friends is alone on the friends' leaderboard, and gets no place there.</summary>
     private static IReadOnlyList<LeaderboardTableEntry> AmongFriends(IReadOnlyList<LeaderboardTableEntry> rows) => rows is [{ IsPlayer: true } alone] ? [alone with { Position = -1 }] : rows;
 
     /// <summary>
-    /// Adds the player if he isn't among the rows: at the end of a short
-    /// board, but apart from the others on a long one and in the hall of fame.
+    /// Adds the player's row if it is missing: at the end of a short leaderboard,
+    /// but apart from the others on a long one and in the hall of fame.
     /// </summary>
     internal static void AddPlayer(List<LeaderboardTableEntry> rows, LeaderboardTableEntry own, bool isFame = false)
     {
@@ -125,11 +125,11 @@ public sealed class Leaderboards
         return (row, row.IsPlayer ? CarRenderManager.instance.GetLivery(Game.instance.userDataManager.playerLiveryId) : null);
     }
 
-    /// <summary>The player's row; null if he hasn't scored, or has no friends on the friends' board.</summary>
+    /// <summary>The player's row on a leaderboard; null if he hasn't scored, or for the friends' leaderboard, if he has no friends.</summary>
     private Entry? GetPlaced(LeaderboardType type) =>
         tables[type] is { Own: { StatValue: > 0 } ownEntry } board && (type != LeaderboardType.Friends || board.Rows.Count > 1) ? ownEntry : null;
 
-    /// <summary>Counted from 0.</summary>
+    /// <summary>The player's place on a leaderboard, counted from 0; null if he has none.</summary>
     public int? GetOwnPlace(LeaderboardType type) => GetPlaced(type)?.Position;
 
     // ---- Prizes ----
@@ -138,7 +138,7 @@ public sealed class Leaderboards
     {
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetBoardBrackets();
         if (type is not (LeaderboardType.League or LeaderboardType.Global or LeaderboardType.Friends or LeaderboardType.HallOfFame)) return [];
-        // The first three in the world win tokens; those in its best percentages win cosmetics.
+        // On the global leaderboard, the first three win tokens, and the best few per cent of players win cosmetics.
         var brackets = type switch
         {
             LeaderboardType.League => LeaderboardRewardsTables.GetCurrentLeagueRewards(),
@@ -147,7 +147,7 @@ public sealed class Leaderboards
             _ => [.. LeaderboardRewardsTables.GetGlobalPosRewards(), .. LeaderboardRewardsTables.GetGlobalRewards()],
         };
 
-        // The hall of fame has no prizes of its own, so it shows those of the world's board.
+        // The hall of fame has no prizes of its own, so it shows those of the global leaderboard.
         if (type == LeaderboardType.HallOfFame) type = LeaderboardType.Global;
         var mine = GetPlaced(type) is { } ownEntry ? brackets.FirstOrDefault(entry =>
             entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal ? ownEntry.Position : tables.GetCurrentLeaderboardPosition(type))) : null;
@@ -164,7 +164,7 @@ public sealed class Leaderboards
     public static string NameOf(LeaderboardRewardEntry entry) => entry.localisation == LeaderboardLocalisationType.Ordinal ? GameUtility.OrdinalString(entry.positionAbs + 1)
         : entry.localisation == LeaderboardLocalisationType.Bottom ? Localisation.Format(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : Localisation.Format(Texts.TopPercent, entry.positionPercEnd);
 
-    /// <summary>A board's title: the name of the player's league, or who is on the board.</summary>
+    /// <summary>A leaderboard's title: the name of the player's league, or which players it lists.</summary>
     public static string NameOf(LeaderboardType board) =>
         board switch { LeaderboardType.League => LookOf(League).Name, LeaderboardType.Friends => Texts.BoardFriends, _ => Texts.BoardGlobal };
 
@@ -176,7 +176,7 @@ public sealed class Leaderboards
         _ => (Texts.LeagueBronze, Theme.Bronze),
     };
 
-    /// <summary>Until the board begins anew, or its event ends.</summary>
+    /// <summary>The time until a leaderboard is reset, or until its event ends.</summary>
     public static TimeSpan GetTimeLeft(LeaderboardType type)
     {
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetEventEndTimeSpan();

@@ -2,8 +2,8 @@ using Career;
 using BoardEntry = Career.LeaderboardEntry;
 
 /// <summary>
-/// Races that are held for some days only, with rules, circuits and sometimes teams of their own. The schedule comes with
-/// the configuration, the rest from a bundle; the event's board is asked for at most once a minute.
+/// Special events: races that are held for only a few days, with rules, circuits and sometimes teams of their own. The schedule
+/// comes with the remote configuration, the rest from an asset bundle. The event's leaderboard is requested at most once a minute.
 /// </summary>
 public sealed class EventManager
 {
@@ -28,7 +28,10 @@ public sealed class EventManager
 
     public int selectedRaceIndex { get => mSelectedRaceIndex; set => mSelectedRaceIndex = value; }
 
-    /// <summary>The team that the player has chosen for the event, or -1. His choice holds until the next event that lends teams.</summary>
+    /// <summary>
+    /// The team that the player has chosen for the event; -1 if he has
+    /// chosen none. His choice holds until the next event that lends teams.
+    /// </summary>
     public int selectedTeamID => Game.instance.userDataManager.eventLiveryId is var chosen && GetEventChampionshipData()?.teamIds.Contains(chosen) == true ? chosen : -1;
 
     public IReadOnlyList<BoardEntry> leaderboardEntries => mLeaderboardEntries;
@@ -42,10 +45,10 @@ public sealed class EventManager
     public void Start() => mLocalData = BalanceDataManager.LoadBalanceData<EventDataAsset>("EventData", AssetBundleNames.EVENT_DATA) ?? new();
     public void Update() => TryUpdateData(false);
 
-    /// <summary>Requests the schedule, once a day or at once if forced.</summary>
+    /// <summary>Requests the event schedule, at most once a day unless forced.</summary>
     public void TryUpdateData(bool force)
     {
-        // If the next time is more than a day away, the clock was set back since, so don't wait for it.
+        // If the next refresh is more than a day away, the clock has been set back since, so don't wait for it.
         if (!Game.IsActive() || mUpdating || !force && Now < mNextRefreshTime && mNextRefreshTime <= Now.AddDays(1)) return;
         mUpdating = true;
         PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.EVENT_DATA]), reply =>
@@ -60,7 +63,7 @@ public sealed class EventManager
         });
     }
 
-    /// <summary>Applies the schedule. If it is for another event than before, the old leaderboard is dropped.</summary>
+    /// <summary>Applies a new event schedule. If it is for another event than before, the old leaderboard is dropped.</summary>
     public void Take(EventData eventData)
     {
         if (mEventData == null || EventClock.NumberOf(eventData) != EventClock.NumberOf(mEventData)) (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
@@ -121,8 +124,8 @@ public sealed class EventManager
         }, blocksInput: true);
 
     /// <summary>
-    /// The driver who drove the car in that race. One whom the event has lent isn't found in
-    /// the team's cars, because after a restart the player's own drivers sit in them again.
+    /// The driver who drove a car in a finished race. A driver lent by an event isn't found
+    /// in the team's cars, because after a restart the player's own drivers are back in them.
     /// </summary>
     public DriverInventoryItem? WhoRaced(RewardsResult race, int car, out bool isLent)
     {
@@ -140,7 +143,7 @@ public sealed class EventManager
 
     public bool GoesOnTomorrow => mEventData is { } eventData && EventClock.GoesOn(eventData, ServerTime.GetCurrentServerTime());
 
-    /// <summary>The time until the next start that can still be entered; null when the event ends before it.</summary>
+    /// <summary>The time until the next race that the player can still enter; null if the event ends before that.</summary>
     public TimeSpan? GetTimeToStart()
     {
         if (HasRaceLeft()) return Game.instance.raceQueueManager.GetRaceEventCountdownSeconds();
@@ -177,7 +180,7 @@ public sealed class EventManager
     public List<EventSelectTeamData> GetEventTeams(int eventID) =>
         [.. (GetEventChampionshipData(eventID)?.teamIds ?? []).SelectMany(id => mLocalData.EventsTeamsData.Where(team => team.teamID == id))];
 
-    /// <summary>What the places of a race pay, the winner's first.</summary>
+    /// <summary>The prize money for each place in an event race, the winner's first.</summary>
     public List<int> GetPayments() => GetEventChampionshipData() is { } eventData && Game.instance.player.playerChampionshipData.currentSeries is { } series
         ? Game.instance.seriesManager.GetPerRacePayments(eventData, series) ?? [] : [];
 
@@ -189,7 +192,10 @@ public sealed class EventManager
     public EventLadderRewardData? GetEventLadder(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Ladder } championship
         ? Array.Find(mLocalData.LadderRewards, ladder => ladder.id == championship.rewardID) : null;
 
-    /// <summary>The livery that an event is held for: at the end of its ladder, for the best of its board, or in its shop.</summary>
+    /// <summary>
+    /// The livery that is the event's main prize: at the end of its reward
+    /// ladder, for the best places on its leaderboard, or in its shop.
+    /// </summary>
     public LiveryPropertiesEntry? GetPrize()
     {
         if (mEventData is not { data.id: var id }) return null;
@@ -204,7 +210,7 @@ public sealed class EventManager
 
     private static IEnumerable<StoreItem> Sold => Game.instance.storeManager.GetStoreItems(GameEnums.StoreSections.Event).Where(item => item.bundle?.Li is { Count: > 0 });
 
-    /// <summary>The circuits of an event that has another one each day; empty for any other event.</summary>
+    /// <summary>The circuits of an event that changes its circuit every day; empty for any other event.</summary>
     public List<Circuit> GetCircuits() => GetEventChampionshipData() is { raceRotation: EventRaceRotationType.Daily } championship
         ? [.. championship.races.Select(race => Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)).OfType<Circuit>()] : [];
 
@@ -248,7 +254,7 @@ public sealed class EventManager
         });
     }
 
-    /// <summary>Whoever isn't on the board comes after all others.</summary>
+    /// <summary>Finds the player's row on the event's leaderboard. If he isn't on it, he is placed last.</summary>
     private void FindPlayer(LeaderboardReply reply)
     {
         var player = MultiplayerClient.instance.data;
@@ -256,7 +262,7 @@ public sealed class EventManager
             : new() { PlayerId = player.mPlayfabPlayerID, DisplayName = player.mPlayerName, Position = mLeaderboardPlayerCount };
     }
 
-    /// <summary>The top of the board and the player, who may stand far below it.</summary>
+    /// <summary>The rows of the event's leaderboard: its top, and the player, who may be far below.</summary>
     public IReadOnlyList<LeaderboardTableEntry> GetRows()
     {
         var rows = mLeaderboardEntries.ConvertAll(Leaderboards.Row);
@@ -264,7 +270,7 @@ public sealed class EventManager
         return rows;
     }
 
-    /// <summary>What places on the leaderboard win, or points; empty for an event whose rewards are bought with stars.</summary>
+    /// <summary>The rewards for places on the event's leaderboard, or for points; empty for an event whose rewards are bought with stars.</summary>
     public IReadOnlyList<BoardBracket> GetBoardBrackets()
     {
         if (mEventData is not { data.id: var id }) return [];
@@ -282,12 +288,12 @@ public sealed class EventManager
     }
 }
 
-/// <summary>What places are worth in an event.</summary>
+/// <summary>The points for places in an event race.</summary>
 public static class EventPoints
 {
     private const int WholeField = 20;
 
-    /// <param name="position">Counted from 1.</param>
+    /// <param name="position">The place in the race, counted from 1.</param>
     public static int GetPointsForPosition(this EventChampionshipData data, int position) => Table(data)?.PointsFor(position) ?? 0;
     public static int GetLowestPointsPosition(this EventChampionshipData data) => Table(data)?.Points.Count ?? WholeField;
     private static PointsDistribution? Table(EventChampionshipData data) => Game.instance.seriesManager.GetPointsDistribution(data.pointDist);

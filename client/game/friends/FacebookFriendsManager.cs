@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The player's friends on this server: whoever has raced with him in a room.</summary>
+/// <summary>The player's friends on this server: the players who have last raced with him from the same lobby.</summary>
 public sealed class FacebookFriendsManager
 {
     public List<FriendData> Friends { get; private set; } = [];
@@ -20,11 +20,11 @@ public sealed class FacebookFriendsManager
         then?.Invoke(friends);
     }, onError: onError);
 
-    /// <summary>The reward for each new player whom somebody has invited.</summary>
+    /// <summary>The reward for inviting a new player; null if there is none.</summary>
     public GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
         .Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral)?.rewards.FirstOrDefault();
 
-    /// <summary>Notifies the player if people whom he has invited have earned him a reward since the last time.</summary>
+    /// <summary>Notifies the player if players whom he invited have earned him a reward since the last time.</summary>
     public static void CheckForPay()
     {
         if (Game.instance.userDataManager.GetDataOrDefault<List<string>>(ReferralPay.Key, []).Count > 0) Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.FriendBrought);
@@ -38,6 +38,6 @@ public sealed class FacebookFriendsManager
         dialog.Show(Payout.Apply(pay.Rewards, null), Localisation.Format(Texts.ForBringingFriend, string.Join(", ", pay.Friends)));
     }, blocksInput: true);
 
-    /// <summary>Tells the backend who has invited this player. It decides whether he counts as new.</summary>
+    /// <summary>Tells the backend which player invited this one. The backend decides whether this player counts as new.</summary>
     public static void NoteReferrer(string id) => BackendCalls.Send(server => server.FB_ReferralReward(new() { playerID = id }));
 }

@@ -1,13 +1,13 @@
 using SkiaSharp;
 
-/// <summary>A team as a table shows it.</summary>
+/// <summary>A team's row in the standings: name, colour and points.</summary>
 public sealed class TeamData(string inName, SKColor inColor) : IComparable<TeamData>
 {
     public string name => inName;
     public SKColor color => inColor;
     public int points { get; private set; }
 
-    /// <summary>Sets the points; nothing is added up here.</summary>
+    /// <summary>Sets the points, in spite of its name: they aren't added to the old ones.</summary>
     public void AddPoints(int inPoints) => points = inPoints;
 
     public static int Compare(TeamData a, TeamData b) => a.points.CompareTo(b.points);

@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>Votes, counts and names come from the backend's boards, the schedule from its configuration.</summary>
+/// <summary>
+/// Loads the data for strategy bans: votes and vote counts from the backend's leaderboards,
+/// names from the players' profiles, the schedule from the remote configuration.
+/// </summary>
 public sealed partial class GmaManager
 {
     public static readonly string[] OPTION_STRAT_NAMES = ["GMAOptionA", "GMAOptionB"];
@@ -13,7 +16,10 @@ public sealed partial class GmaManager
     private int mProfilesToLoad;
     private Action? mOnAnswered;
 
-    /// <summary>Whether data is being loaded that others have to wait for. That doesn't include the vote counts.</summary>
+    /// <summary>
+    /// Whether the schedule, the player's vote or the profiles of players
+    /// who chose bans are being loaded. Vote counts don't matter here.
+    /// </summary>
     public bool IsFetchingData => mFetching[(int)FetchType.TitleData] || mFetching[(int)FetchType.PlayerVote] || mFetching[(int)FetchType.T7Profiles];
 
     public void FetchData(FetchType type)
@@ -63,7 +69,7 @@ public sealed partial class GmaManager
         for (var option = 0; option < 2; option++) GetVoteCount(option);
     }
 
-    /// <summary>Everybody who voted stands on the option's board, so its length is the count.</summary>
+    /// <summary>Gets the number of votes for an option: the length of its leaderboard, which lists everybody who voted for it.</summary>
     private void GetVoteCount(int option)
     {
         mFetchingVoteCounts[option] = true;

@@ -2,8 +2,8 @@ using Career;
 using NotificationType = PopupNotificationQueue.NotificationType;
 
 /// <summary>
-/// The governing body bans strategies for a week at a time: one by a public vote, and in the top tier those that some of
-/// its teams pick. The server decides; this keeps the times, the votes and what is banned for this player.
+/// The governing body (GMA) bans strategies for a week at a time: one by a public vote, and in the top tier those that
+/// some of its teams pick. The server decides; this class keeps the dates, the votes and the player's current bans.
 /// </summary>
 public sealed partial class GmaManager
 {
@@ -11,7 +11,7 @@ public sealed partial class GmaManager
     public enum BanType { Public, T7, None }
     public enum FetchType { TitleData, PlayerVote, VoteCounts, T7Profiles, Count }
 
-    /// <summary>When one kind of ban is voted on, on the device's clock.</summary>
+    /// <summary>The dates of the vote on one kind of ban, on the device's clock.</summary>
     public sealed class GmaStateData
     {
         public DateTime VoteOpenTime, VoteCloseTime, VoteTickTime;
@@ -37,7 +37,7 @@ public sealed partial class GmaManager
     public event Action<VoteState>? PublicVoteStateChanged, T7VoteStateChanged;
     public event Action<int>? PlayerCastPublicVote;
 
-    /// <summary>Both counts; the last value is always false.</summary>
+    /// <summary>Raised with the vote counts of both options. The last value is always false.</summary>
     public event Action<int, int, bool>? PublicVoteCountsUpdated;
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
@@ -66,7 +66,7 @@ public sealed partial class GmaManager
     {
         SetupCurrentPublicBanEvent();
         if (!retrieveVotes) return;
-        // The week may have turned since the login.
+        // If a new week has begun since the login, its bans have to be fetched first.
         if (mCurrentPublicBanEvent == null)
         {
             FetchData(FetchType.TitleData);
@@ -232,7 +232,7 @@ public sealed partial class GmaManager
     public GmaBannedT7Strat[] Tier7BannedStrats => mCurrentT7BanEvent?.BannedT7Strats ?? [];
     public bool PlayerHasUnassignedStrat => mPlayerCanSelectT7Stat;
 
-    /// <summary>What the player has chosen for next week; empty before that.</summary>
+    /// <summary>The strategy that the player has chosen to ban next week; empty if he hasn't chosen yet.</summary>
     public string PlayersNextBan => mNextT7BanEvent is { } next && mPlayerGmaData is { } own && own.LastSubmittedT7BanEnd == next.BanEndTime ? own.LastSubmittedT7Strat : "";
 
     // ---- What the player does ----
@@ -254,7 +254,8 @@ public sealed partial class GmaManager
         {
             if (WasRefused(reply))
             {
-                // Other players were faster. The new schedule shows that this player has nothing to choose any more; otherwise he couldn't race.
+                // Other players were faster, and the limit of bans is reached. The new schedule
+                // shows that this player has nothing to choose any more; otherwise he couldn't race.
                 FetchData(FetchType.TitleData);
                 return;
             }

@@ -1,7 +1,10 @@
 using Career;
 using NotificationType = PopupNotificationQueue.NotificationType;
 
-/// <summary>The player's place on the ladder. The server owns it; results and promotions are noted here at once.</summary>
+/// <summary>
+/// The player's progress through the series and championships. The server
+/// owns the data; results and promotions are also applied here at once.
+/// </summary>
 public sealed class PlayerChampionship
 {
     public static string NEED_TO_SHOW_END_GAME => PreferenceKeys.ShowEndGame;
@@ -17,7 +20,7 @@ public sealed class PlayerChampionship
     public bool isReady { get; private set; }
     public PlayerChampionshipData? data => mChampionshipData;
     public ChampionshipData? currentChampionship => mCurrentChampionship;
-    /// <summary>What the next race of the championship costs this team.</summary>
+    /// <summary>The entry fee for the next race of the championship.</summary>
     public int entryFee => currentChampionship is { } championship
         ? EntryFees.Money(championship, Game.instance.financeManager.money, Game.instance.financeManager.tokens) : 0;
     public int currentChampionshipID => mCurrentChampionship?.ID ?? -1;
@@ -28,10 +31,10 @@ public sealed class PlayerChampionship
     public List<int>? perRacePayment => mCurrentPerRacePayment;
     public List<int>? exhibitionRacePayment => mCurrentExhibitionRacePayment;
 
-    /// <summary>The race that the player has entered, or −1.</summary>
+    /// <summary>The index of the race that the player has entered; −1 if there is none.</summary>
     public int raceIndex { get; set; } = -1;
 
-    /// <summary>The last race that was driven, even if that was before the game was started.</summary>
+    /// <summary>The index of the championship race that the player drove last, even if that was before the game was started.</summary>
     public int drivenRaceIndex => mChampionshipData?.RaceIndex ?? 0;
 
     public bool shouldShowSeriesSelect => mChampionshipData is { } progress && (!progress.HasJoinedSeries || progress.Promoted);
@@ -108,7 +111,7 @@ public sealed class PlayerChampionship
             {
                 EndGameDialogBox.Announce();
                 Game.instance.gmaManager.FetchData(GmaManager.FetchType.TitleData);
-                // Its circuits may have changed since the start.
+                // The top tier's circuits may have changed since the game was started.
                 Game.instance.titleDataManager.TryUpdateT7Data(true);
             }
         }
@@ -129,7 +132,7 @@ public sealed class PlayerChampionship
             Queue(NotificationType.OnPartUnlocked);
     }
 
-    /// <summary>Tells the server that a race starts. It may be told twice.</summary>
+    /// <summary>Tells the server that the player's race starts. Calling this twice does no harm.</summary>
     public void GoRacing() => BackendCalls.Send(server => server.Championship_GoRacing(new()
     {
         ChampionshipID = currentChampionshipID, TierID = currentSeriesID, RaceIndex = raceIndex, GameMode = (int)MultiplayerClient.instance.data.mGameMode,
@@ -195,7 +198,7 @@ public sealed class PlayerChampionship
         mChampionshipData.Series++;
         mChampionshipData.HasJoinedSeries = false;
         RefreshCachedChampionshipData();
-        // The new series has bans of its own.
+        // The new series has its own banned strategies.
         Game.instance.gmaManager.CalculateCombinedBannedStrats();
         Queue(NotificationType.SeriesPromotion);
         Queue(NotificationType.RankUpBundle);
@@ -218,11 +221,11 @@ public sealed class PlayerChampionship
         return inClass != currentSeries?.LowestClass;
     }
 
-    /// <summary>Every race that was driven and the next one are open.</summary>
+    /// <summary>Whether a race can't be entered yet. The races that the player has driven and the next one are open.</summary>
     public bool IsRaceLockedInCurrentChampionship(int index) =>
         mChampionshipData == null || mCurrentChampionship == null || !mChampionshipData.IsOpen(mCurrentChampionship, index);
 
-    /// <summary>The race that was opened last and not driven yet; null once all have been driven.</summary>
+    /// <summary>The index of the first race that the player hasn't driven yet; null if he has driven all of them, and in the tutorial.</summary>
     public int? newRaceIndex => mChampionshipData != null && mCurrentChampionship is { } championship && !championship.IsTutorialChampionship()
         && mChampionshipData.Driven(championship) is var next && next < championship.Races.Count ? next : null;
 

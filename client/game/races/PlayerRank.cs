@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The player's career in numbers, and the rank in the end game.</summary>
+/// <summary>The player's career statistics, and his rank in the top tier.</summary>
 public sealed class PlayerRank
 {
     public readonly record struct RankChange(int NewRank, int NewSubRank);
@@ -9,7 +9,7 @@ public sealed class PlayerRank
         ["BadgeBase_Cooper", "BadgeBase_Bronze", "BadgeBase_Silver", "BadgeBase_Gold", "BadgeBase_platinum", "BadgeBase_Master"];
     public static readonly string[] RankBadgeNumber = ["BadgeNum_3", "BadgeNum_2", "BadgeNum_1"];
 
-    /// <summary>By the names under which the backend keeps them.</summary>
+    /// <summary>The career statistics by their names in the backend.</summary>
     private readonly Dictionary<string, int> mStatistics = [];
     private int mPreviousPoints;
 
@@ -26,7 +26,7 @@ public sealed class PlayerRank
     public int numWeeklyRaces { get => this["WeeklyRaces"]; set => this["WeeklyRaces"] = value; }
     public int numTotalRaces { get => this["Races"]; set => this["Races"] = value; }
 
-    /// <summary>How many of all races were guided ones, during the first steps.</summary>
+    /// <summary>How many of the player's races were guided ones, in the tutorial.</summary>
     public int numGuidedRaces => this["GuidedRaces"];
     public int numSessionRaces { get; set; }
     public int wins { get => this["Wins"]; set => this["Wins"] = value; }
@@ -48,7 +48,7 @@ public sealed class PlayerRank
 
     public void ParsePlayerStatistics(IEnumerable<Statistic> result)
     {
-        // The backend doesn't send this number while there are no races in the new week.
+        // The backend doesn't send the number of weekly races until the player has raced in the new week.
         numWeeklyRaces = 0;
         foreach (var statistic in result) this[statistic.StatisticName] = statistic.Value;
         mPlayerStatisticsReady = true;
@@ -67,7 +67,7 @@ public sealed class PlayerRank
         CacheCurrentEndGameRank();
     }
 
-    /// <summary>The highest rank whose threshold the points exceed.</summary>
+    /// <summary>Finds the player's current rank: the highest one whose threshold his points exceed.</summary>
     public void CacheCurrentEndGameRank()
     {
         if (endGameRankData is not { } ranks) return;
@@ -79,7 +79,7 @@ public sealed class PlayerRank
     public RankData? GetCurrentEndGameRank() => GetEndGameRank(currentEndGameRankIndex);
     public RankData? GetNextEndGameRank() => GetEndGameRank(currentEndGameRankIndex + 1);
 
-    /// <summary>Null below the top tier, and at the highest rank.</summary>
+    /// <summary>How many points the player needs for the next rank; null below the top tier and at the highest rank.</summary>
     public int? PointsToNextRank => IsInEndGame() && GetNextEndGameRank() is { } next ? next.Start() - endGameRankPoints : null;
 
     /// <summary>How far the player has come from his rank to the next one, 0 to 1.</summary>

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Races start at fixed times. A player who has paid the entry fee waits here. Five
-/// seconds before the start the countdown appears, and then the game leads to the race.
+/// The queue for the next race. Races start at fixed times, and a player who has paid
+/// the entry fee waits for the start here. Five seconds before it, a countdown appears.
 /// </summary>
 public sealed class RaceQueueManager : IGroupLeaveActionHandler
 {
@@ -42,9 +42,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private int mRaceOfClock;
 
     /// <summary>
-    /// The index of the championship's next race. Online, the time decides, because a championship's
-    /// races start in turn. On his own machine a player drives them in order: by the time, he would have
-    /// to wait for a new race, get the same one again and again, or another one than he has prepared for.
+    /// The index of the championship's next race. In an online series the clock decides, because
+    /// a championship's races start in turn. In any other series, the player drives them in
+    /// order; by the clock, he might have to wait for a new race, or get the same one again.
     /// </summary>
     public int nextRaceIndex => hasOwnOrder && Game.instance.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } progress
         ? progress.newRaceIndex ?? (progress.drivenRaceIndex + 1) % count : mRaceOfClock;
@@ -64,7 +64,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void Start() => (isInQueue, mIsShowingCountdownDialog, mHasEventData, notifyState) = (false, false, true, TournamentNotifyState.NotSet);
     public void Destroy() { }
 
-    /// <summary>The text with which the player is told of the next refund.</summary>
+    /// <summary>The reason that the player is given for the next refund.</summary>
     public string refundReason { get; private set; } = Texts.RaceFeeReturned;
 
     /// <summary>The fee for the race that the team entered last; null once it was refunded.</summary>
@@ -79,7 +79,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public TimeSpan GetTimeToRace() => GetTimeTo(Mode);
 
-    /// <summary>Until the next start of that kind.</summary>
+    /// <summary>The time until the next start of a game mode.</summary>
     public TimeSpan GetTimeTo(GameModes mode) => mode switch
     {
         GameModes.Championship => GetCalendarCountdownSeconds(),
@@ -89,8 +89,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     };
 
     /// <summary>
-    /// How many starts of the championship pass before one that the player may enter: its races open one after the other, and
-    /// the clock goes through all of them.
+    /// How many starts of the championship pass before one that the player may enter.
+    /// He unlocks its races one after the other, but the starts go through all of them.
     /// </summary>
     public int startsUntilOpenRace
     {
@@ -101,7 +101,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
     }
 
-    /// <summary>Where the next race of the championship is held that the player may enter.</summary>
+    /// <summary>The circuit of the next championship race that the player may enter.</summary>
     public Circuit? GetNextCircuit()
     {
         if (Game.instance.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return null;
@@ -110,7 +110,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         return Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
     }
 
-    /// <summary>Until the start of the next race of the championship that the player may enter.</summary>
+    /// <summary>The time until the next championship race that the player may enter.</summary>
     public TimeSpan GetTimeToOpenRace() => GetCalendarCountdownSeconds()
         + TimeSpan.FromSeconds((double)startsUntilOpenRace * (Game.instance.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
 
@@ -258,7 +258,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public void RemoveFromQueue(bool isQuitting)
     {
-        // A lent team is given back, too.
+        // Resetting the game mode also gives back a team that an event has lent.
         if (isInQueue) MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
         (isInQueue, mIsShowingCountdownDialog) = (false, false);
         if (UI is not { } ui || isQuitting) return;
@@ -338,7 +338,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         ApplyPayment(result);
         if (result.UsingBannedStrats)
         {
-            // The ban is newer than what the game knows.
+            // The strategy was banned after the game had loaded the bans, so load them again.
             Game.instance.gmaManager.FetchData(GmaManager.FetchType.TitleData);
             GmaManager.ShowBannedStratEquippedPopup();
             return;
@@ -386,7 +386,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         if (hasFee) ShowRefund(reason);
     });
 
-    /// <summary>At home the player hears why there is no race, and gets his fee back.</summary>
+    /// <summary>Tells the player why there is no race, and refunds his fee, as soon as he is on the home screen.</summary>
     public void ShowRefund(string reason)
     {
         refundReason = reason;
@@ -417,7 +417,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         OnMastersTournamentNotifyStateChanged?.Invoke(state);
     }
 
-    /// <summary>Enters the tournament race for which the player has asked to be called, unless he is in a lobby with friends.</summary>
+    /// <summary>Enters the tournament race for which the player has set a reminder, unless he is in a lobby with friends.</summary>
     public void FollowCall()
     {
         if (notifyState == TournamentNotifyState.Notifying && Game.instance.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);

@@ -1,7 +1,7 @@
 using Career;
 using ChampionshipClass = Career.ChampionshipData.ChampionshipClass;
 
-/// <summary>The career ladder: series, their championships, and what they pay.</summary>
+/// <summary>The series of the career, their championships, and their prize money.</summary>
 public sealed class SeriesManager
 {
     private SeriesAndChampionshipDataAsset? mData;
@@ -40,7 +40,7 @@ public sealed class SeriesManager
     public PointsDistribution? GetPointsDistribution(GameEnums.PointsDistribution type) =>
         mData?.PointsDistribution.Find(entry => entry.DistributionType == type);
 
-    /// <summary>What a team scores that comes in first and second.</summary>
+    /// <summary>The most points that a team can score in a race, with its cars in the first two places.</summary>
     public int GetMaxAvailablePointsForChampionship(ChampionshipData? championship) =>
         championship != null && GetPointsDistribution(championship.PointsDist) is { } points ? points.PointsFor(1) + points.PointsFor(2) : 0;
 
@@ -50,7 +50,7 @@ public sealed class SeriesManager
     public List<int>? GetPerRacePayments(EventChampionshipData eventData, SeriesData series) => eventData.perRacePayment.Length > 0 ? GetPay(eventData.perRacePayment) : GetPerRacePayments(series);
     public List<int>? GetPerRacePayments(SeriesData series) => GetPay(series.ExPerRacePayment);
 
-    /// <param name="position">Counted from 1.</param>
+    /// <param name="position">The place in the race, counted from 1.</param>
     public int GetPerRacePaymentForPosition(SeriesData series, int position) => GetPerRacePayments(series)?.ElementAtOrDefault(position - 1) ?? 0;
 
     public SeriesAwards? GetSeriesAwards(int id) => mData?.SeriesAwards.Find(entry => entry.Id == id);
@@ -68,7 +68,7 @@ public sealed class SeriesManager
     }
 }
 
-/// <summary>What only the game knows of the ladder's records: pictures, and which cards each class opens.</summary>
+/// <summary>Adds what only the client knows to series and championships: pictures, and which cards each class unlocks.</summary>
 public static class LadderExtensions
 {
     private static SeriesManager Ladder => Game.instance.seriesManager;

@@ -2,7 +2,7 @@ using Career;
 
 public enum AdvertRewardState { Unavailable, Ready, Locked, Collected }
 
-/// <summary>A ladder of rewards for looking at sponsors' cards. After a while it begins again.</summary>
+/// <summary>The rewards for watching adverts, one after the other. They begin again some time after the first one was collected.</summary>
 public sealed class AdvertRewardsManager
 {
     private static string Series => $"{Game.instance.player.playerChampionshipData.currentSeriesID}";

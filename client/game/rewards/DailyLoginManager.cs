@@ -66,7 +66,7 @@ public sealed class DailyLoginManager
         }, () => onDone(null), blocksInput: true);
     }
 
-    /// <summary>The state of a day's second reward, for watching an advert. There are none unless a published configuration brings some.</summary>
+    /// <summary>The state of a day's second reward, for watching an advert. Only some remote configurations contain such rewards.</summary>
     public DailyLoginAdRewardState GetAdRewardState(int day)
     {
         if (!HasAdRewards || Game.instance.raceQueueManager.isInQueue && day == (mData?.currentAdsDailyIndex ?? day)) return DailyLoginAdRewardState.Unavailable;
@@ -106,7 +106,7 @@ public sealed class DailyLoginManager
         return true;
     }
 
-    /// <summary>Notices the daily reset, because the game may stay open overnight.</summary>
+    /// <summary>Checks for new rewards after the daily reset, because the game may stay open overnight.</summary>
     public void Update()
     {
         if (mLastCheck < 0 || Game.instance.dailyRewardManager.GetTimeLeft() > TimeSpan.Zero) return;

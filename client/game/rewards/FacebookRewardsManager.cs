@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Makes the player visible to those he races with, or invisible again, and collects the reward for the first time.</summary>
+/// <summary>Makes the player visible to the players he races with, or invisible again, and collects the reward for the first time.</summary>
 public sealed class FacebookRewardsManager
 {
     private static UserDataManager User => Game.instance.userDataManager;

@@ -2,7 +2,7 @@ using Career;
 
 public enum FreeRewardState { Unavailable, Ready, Collected }
 
-/// <summary>A little something that can be had again and again, after a wait that the backend sets.</summary>
+/// <summary>A free reward that the player can collect again and again, after a wait that the backend sets.</summary>
 public sealed class FreeRewardsManager
 {
     public PlayerFreeRewardsData? playerData { get; private set; }

@@ -4,7 +4,7 @@ public enum TrainingFacilityType { Driver, Strategy, Engine }
 public enum TrainingDifficulty { Light, Standard, Intense }
 public enum TrainingObjectiveType { Race, BeatRival, WinRace, Place5thOrAbove, FinishOnPodium, StartOnPole, FastestLap }
 
-/// <summary>Something to be done a number of times.</summary>
+/// <summary>An objective: something that the player has to do a number of times for a reward.</summary>
 public abstract class BaseObjective
 {
     public int id, maxLevelCutoff, reward, levelRequirement, max, value;
@@ -19,16 +19,18 @@ public abstract class BaseObjective
 
 public sealed class DailyObjective : BaseObjective;
 
-/// <summary>A goal that levels up one of the places where the team trains.</summary>
+/// <summary>A training objective, which levels up one of the team's training facilities.</summary>
 public sealed record TrainingData(int id, string description, TrainingDifficulty difficulty, TrainingObjectiveType objectiveType, int amount, int reward, int tokenReward, int[] rarityCosts)
 {
     public int GetCost(int rarity) => rarityCosts.ElementAtOrDefault(rarity);
 }
 
-/// <param name="level">The level to which the upgrade leads.</param>
+/// <param name="level">The level after the upgrade.</param>
 public sealed record TrainingUpgradeCost(TrainingFacilityType facility, int level, int cost);
 
-/// <summary>Tasks for a day and for the training of a card. The career has its sponsors' objectives instead: nobody hands these out yet.</summary>
+/// <summary>
+/// Daily objectives, and objectives for training a card. No backend hands these out yet: a career has its sponsors' objectives instead.
+/// </summary>
 public sealed class ObjectiveManager
 {
     public enum ObjectiveTypeID
@@ -43,7 +45,7 @@ public sealed class ObjectiveManager
     public sealed record TrainingDataJSON(int ID, string DS, TrainingDifficulty D, TrainingObjectiveType O, int L, int R, int PT, int[] C);
     private sealed record TrainingUpgradeCostJSON(TrainingFacilityType F, int L, int MN);
 
-    /// <summary>How far the player has come with one of the day's tasks.</summary>
+    /// <summary>The player's progress in one of his daily objectives.</summary>
     public sealed record PlayerObjectiveData(int ID, int Type, int Value, int Max, bool Completed);
 
     public sealed class TrainingResponse
@@ -82,7 +84,7 @@ public sealed class ObjectiveManager
 
     // ---- The day's tasks ----
 
-    /// <summary>Call when the backend has drawn the day's tasks. Those that this version doesn't know are left out.</summary>
+    /// <summary>Call when the backend has drawn the daily objectives. Types that this version doesn't know are left out.</summary>
     public void OnRollDailyObjectives(List<PlayerObjectiveData> drawn)
     {
         currentDailyObjectives.Clear();
@@ -104,7 +106,7 @@ public sealed class ObjectiveManager
         foreach (var objective in currentDailyObjectives.Where(objective => objective.type == type)) objective.Increment(amount);
     }
 
-    /// <summary>New cards count for themselves, and the common to epic ones once more for their rarity.</summary>
+    /// <summary>Counts new cards for the daily objectives: each one as a card, and the common to epic ones also for their rarity.</summary>
     public void IncrementCardObjectives(IEnumerable<ItemInstance>? items)
     {
         foreach (var item in items ?? [])
@@ -139,14 +141,14 @@ public sealed class ObjectiveManager
 
     public TrainingData? GetTrainingObjectiveByID(int id) => mTrainingData.Find(training => training.id == id);
 
-    /// <summary>One goal of each difficulty out of the first three; null where they have none.</summary>
+    /// <summary>One of the first three training objectives for each difficulty; null if none of them has it.</summary>
     public (TrainingData? Light, TrainingData? Standard, TrainingData? Intense) GetTrainingObjectiveDifficulties()
     {
         return (Last(TrainingDifficulty.Light), Last(TrainingDifficulty.Standard), Last(TrainingDifficulty.Intense));
         TrainingData? Last(TrainingDifficulty difficulty) => mTrainingData.Take(3).LastOrDefault(training => training.difficulty == difficulty);
     }
 
-    /// <returns>-1 at the highest level.</returns>
+    /// <returns>The price of the next upgrade; -1 at the highest level.</returns>
     public int GetTrainingUpgradeCost(int currentLevel, TrainingFacilityType facility) =>
         mTrainingUpgradeCosts.Find(upgrade => upgrade.facility == facility && upgrade.level == currentLevel + 1)?.cost ?? -1;
 }

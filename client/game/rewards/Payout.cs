@@ -10,13 +10,13 @@ public sealed class Payout
 {
     private readonly int[] _gained = new int[(int)CurrencyType.Count], _materials = new int[(int)DevelopmentItem.Type.Count];
 
-    /// <summary>By <see cref="CurrencyType"/>; money in thousands.</summary>
+    /// <summary>The amount that was gained of each <see cref="CurrencyType"/>; money in thousands.</summary>
     public IReadOnlyList<int> Currencies => _gained;
 
-    /// <summary>By <see cref="DevelopmentItem.Type"/>.</summary>
+    /// <summary>The amount that was gained of each <see cref="DevelopmentItem.Type"/>.</summary>
     public IReadOnlyList<int> Materials => _materials;
 
-    /// <summary>Liveries are among them.</summary>
+    /// <summary>The cosmetics that were gained, including liveries.</summary>
     public List<(CosmeticType Type, string Id)> Looks { get; } = [];
     public List<int> Vehicles { get; } = [];
     public List<ItemInstance> Cards { get; } = [];
@@ -81,7 +81,7 @@ public sealed class Payout
         return payout;
     }
 
-    /// <summary>Offers a reward to those that store rewards: the first that accepts its type keeps it.</summary>
+    /// <summary>Offers a reward to each manager that stores rewards. The first one that accepts its type keeps it.</summary>
     private void Add(GlobalPlayerResult reward, Reason? reason)
     {
         var look = CosmeticOf(reward);
@@ -127,7 +127,7 @@ public sealed class Payout
         Game.instance.player.cosmetics.QueueAddItem(look.Type, look.Id);
     }
 
-    /// <summary>A car comes in its first livery.</summary>
+    /// <summary>Adds a car with its default livery.</summary>
     private void Add(int vehicle)
     {
         if (User.vehicleOwnership.IsVehicleOwned(vehicle)) return;

@@ -50,7 +50,7 @@ public static class PayoutFlight
             label.Text = shown = sign + Write(type, count.Left);
             yield return Wait.Frame;
         }
-        // Something else may stand there by now.
+        // Stop if the label shows another text by now.
         if (label.Text != shown) yield break;
         (label.Text, label.Color) = (whole, colour.Alpha(.5f));
         yield return Wait.Seconds(1);
@@ -60,7 +60,7 @@ public static class PayoutFlight
     private static IEnumerator<Wait> Land(List<WalletCount> counts, Action? then)
     {
         while (!counts.TrueForAll(static count => count.IsOver)) yield return Wait.Frame;
-        // The game may have started again meanwhile.
+        // Skip the callback if the game has been restarted meanwhile.
         if (UIManager.instance.dialogBoxManager is { isReady: true }) then?.Invoke();
     }
 }

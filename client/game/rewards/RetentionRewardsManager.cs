@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>What is given for coming back, as the remote tables have it.</summary>
+/// <summary>The rewards for players who come back, from the remote configuration.</summary>
 public sealed class RetentionRewardsManager
 {
     public RetentionRewardData? rewardsData { get; private set; }

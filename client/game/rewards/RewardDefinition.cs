@@ -2,7 +2,7 @@ using System.Text;
 using System.Text.Json.Serialization;
 using Career;
 
-/// <summary>What a place, a level or a season brings, as the remote tables write it.</summary>
+/// <summary>The reward for a place, a level or a season, as the remote configuration contains it.</summary>
 public sealed class RewardDefinition
 {
     [JsonPropertyName("MN")] public int money;
@@ -35,7 +35,10 @@ public sealed class RewardDefinition
         }
     }
 
-    /// <summary>Whether an answer of the server brings exactly this, seen from what the wallet holds now.</summary>
+    /// <summary>
+    /// Whether a result from the server pays exactly this reward. The result
+    /// contains new balances, so they are compared with the current ones.
+    /// </summary>
     public bool IsEquivalentTo(PlayerRewardResult result)
     {
         var wallet = Game.instance.financeManager;
@@ -46,7 +49,7 @@ public sealed class RewardDefinition
                 && inventoryItems.TrueForAll(item => result.Items.Exists(got => got.ItemId == item.itemID))));
     }
 
-    /// <summary>One line of icons and amounts.</summary>
+    /// <summary>Writes the reward as one line of icons and amounts.</summary>
     public void Write(StringBuilder text)
     {
         void Amount(string icon, int amount, GameUtility.NumberMode mode)

@@ -6,8 +6,8 @@ public enum SeasonPassClaimPath { Free, Premium }
 public enum SeasonPassRewardState { None, ReadyToClaim, Claimed, Locked }
 
 /// <summary>
-/// The current season pass and the player's progress in it. The backend counts the races
-/// and pays for the levels; both are mirrored here, so that pages show them at once.
+/// The current season pass and the player's progress in it. The backend counts the races and
+/// pays for the levels; this class keeps a copy of both, so that pages show them at once.
 /// </summary>
 public sealed class SeasonPassManager
 {
@@ -42,7 +42,7 @@ public sealed class SeasonPassManager
 
     public void OnTitleDataLoaded() => playerData ??= new() { seasonPassID = mSeasonPassData?.data.id ?? 0 };
 
-    /// <summary>Asks which pass runs now; the last one may have ended while the game was open.</summary>
+    /// <summary>Requests the current season pass, because the last one may have ended while the game was open.</summary>
     public void TryUpdateSeasonPassData(bool force, Action? then = null)
     {
         if (!force || updatingSeasonPassData || !Game.IsActive()) return;

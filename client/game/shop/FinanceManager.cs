@@ -67,7 +67,10 @@ public sealed class FinanceManager
         SendCurrencyValuesUpdatedEvent();
     }
 
-    /// <summary>Adds a reward that is a currency; otherwise returns false. If the reward names the new balance, that counts.</summary>
+    /// <summary>
+    /// Adds a reward if it is a currency; otherwise returns false. If the
+    /// reward contains the new balance, that is used instead of the amount.
+    /// </summary>
     public bool TryAddRewardResult_Finances(GlobalPlayerResult? result, TallyhornManager.VCEarningEvent? reason = null)
     {
         if (result == null || (uint)result.rewardType >= (uint)mCurrency.Length) return false;

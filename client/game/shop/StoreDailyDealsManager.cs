@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Which offers run today, until when, and which of them the player has had.</summary>
+/// <summary>Today's special offers in the shop, when they end, and which of them the player has bought.</summary>
 public sealed class StoreDailyDealsManager
 {
     private static readonly DateTime Never = new(3000, 1, 1, 0, 0, 0, DateTimeKind.Utc);
@@ -47,14 +47,14 @@ public sealed class StoreDailyDealsManager
     public string GetStoreIDFromSlotID(string slot) => mStoreDeals.Find(deal => deal.SlotID == slot)?.StoreID ?? "";
 
     /// <summary>
-    /// Whether an item is part of an offer that still lasts. It ends on time, even while the backend can't be reached for the next one.
+    /// Whether an item is part of an offer that hasn't ended. Offers end on time, even while the backend can't be reached for new ones.
     /// </summary>
     public bool IsItemPartOfDealActive(StoreItem? item) => Find(item)?.RefreshTime > Services.Current.Clock.UtcNow;
 
     public bool HasPlayerPurchasedDeal(StoreItem? item) => Find(item) is { } deal && Game.instance.userDataManager.HasPlayerPurchasedDeal(deal.SlotID, deal.StoreID);
     public DateTime GetDealEndTime(StoreItem? item) => mStoreDeals.Find(deal => deal.ItemID == item?.itemId)?.RefreshTime ?? Never;
 
-    /// <summary>How many offers the player can buy; 0 once he has been in the shop that day.</summary>
+    /// <summary>How many new offers the player can buy; 0 once he has opened the shop that day.</summary>
     public int GetNewDealsCount() => Preferences.GetInt(PreferenceKeys.DealsDay, -1) == Today ? 0
         : mStoreDeals.Select(deal => Game.instance.storeManager.GetStoreItem(deal.ItemID)).Count(item => item != null && IsItemPartOfDealActive(item) && StoreShelves.IsAvailable(item));
 

@@ -2,8 +2,8 @@ using Career;
 using Sections = Career.GameEnums.StoreSections;
 
 /// <summary>
-/// What the backend sells for the game's own currencies, and how it is bought. The shelves are filled in the background, every
-/// half hour and whenever the day turns; until then they show what was known last.
+/// The shop, which sells items from the backend for the game's own currencies. Its stores are loaded in
+/// the background, every half hour and after each daily reset; until then, the last known items are shown.
 /// </summary>
 public sealed class StoreManager
 {
@@ -20,7 +20,10 @@ public sealed class StoreManager
 
     private static DateTimeOffset Now => Services.Current.Clock.UtcNow;
 
-    /// <summary>Whether both stores have answered. Also true after a while, because a missing answer is requested again later.</summary>
+    /// <summary>
+    /// Whether the requests for both stores have ended, even with an error. Also true
+    /// after a while without a reply, because missing stores are requested again later.
+    /// </summary>
     public bool isReady => mAnswers > 1 || Clock.RealTime - mAskedAt > LongestWait;
 
     /// <summary>Whether a new day has begun whose materials aren't loaded yet.</summary>
@@ -29,10 +32,10 @@ public sealed class StoreManager
     /// <summary>Whether the last attempt to load a store has failed.</summary>
     public bool isOutOfDate => mSilentStores.Count > 0;
 
-    /// <summary>Something on the shelves is new, or has been bought.</summary>
+    /// <summary>Raised when the items for sale have changed, or one was bought.</summary>
     public event Action? Changed;
 
-    /// <summary>Everything is shown, owned or not: to look at the whole catalogue.</summary>
+    /// <summary>Whether the shop shows all items, even those that the player owns, so that the whole catalogue can be seen.</summary>
     public static bool ShowAllItems() => Game.IsActive() && Game.instance.titleDataManager is var title
         && (title.IsFeatureActive(FeatureToggle.StoreShowAllItems) || title.IsFeatureActive(FeatureToggle.StoreShowAllItemsAndroid));
 
@@ -95,7 +98,7 @@ public sealed class StoreManager
         }
     }
 
-    /// <summary>The materials of the day lie in the remote configuration.</summary>
+    /// <summary>Gets the materials that are for sale today, which are part of the remote configuration.</summary>
     private void FetchMaterials()
     {
         var (key, day) = (TitleDataManager.DEV_ITEMS_STORE, Game.instance.titleDataManager.GetDailyIndex());
@@ -122,14 +125,17 @@ public sealed class StoreManager
     public IReadOnlyList<StoreItem> GetStoreItems(Sections section) => mStoreItems.GetValueOrDefault(section) ?? [];
     public StoreItem? GetStoreItem(string itemId) => mStoreItems.Values.SelectMany(list => list).FirstOrDefault(item => item.itemId == itemId);
 
-    /// <summary>The packs of one kind for the series in which the player races.</summary>
+    /// <summary>The packs in a section of the shop for the player's current series.</summary>
     public IEnumerable<StoreItem> GetPacks(Sections section) =>
         GetStoreItems(section).Where(item => item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
 
-    /// <summary>Call when something was bought elsewhere that the store also sells.</summary>
+    /// <summary>Call when something that the shop shows was bought or collected without <see cref="PurchaseItem"/>.</summary>
     public void RefreshStoreScreen() => Changed?.Invoke();
 
-    /// <summary>Two presses are one purchase. The answer brings the balances and everything that was bought.</summary>
+    /// <summary>
+    /// Buys an item. A second press is ignored until the backend has replied.
+    /// The reply contains the new balances and everything that was bought.
+    /// </summary>
     public void PurchaseItem(StoreItem item, Action<Payout>? onBought = null)
     {
         if (mIsBuying) return;
@@ -170,7 +176,7 @@ public sealed class StoreManager
         }
         GenericConfirmationDialogBox.Confirm(Texts.OfferChangedTitle, Texts.OfferHasNewPrice, $"{Localisation.Localise(Texts.Buy)}  {PriceOf(item)}", Confirm);
 
-        // The new price may be more than the purse holds.
+        // The player may not have enough money for the new price.
         void Confirm()
         {
             var (wallet, (currency, price)) = (Game.instance.financeManager, item.price);

@@ -8,7 +8,7 @@ public static class StoreShelves
     private static int Series => Game.instance.player.playerChampionshipData.currentSeriesID;
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
-    /// <summary>The things of a section that the player can buy now.</summary>
+    /// <summary>The items in a section of the shop that the player can buy now.</summary>
     public static IEnumerable<StoreItem> Available(Sections section) => Store.GetStoreItems(section).Where(IsAvailable);
 
     public static bool IsAvailable(StoreItem item) => StoreManager.ShowAllItems() || (IsOffered(item) && !IsHad(item) && BringsAll(item));
@@ -32,7 +32,7 @@ public static class StoreShelves
             id => Game.instance.inventoryManager.GetInventoryItem(id) != null, Game.instance.financeManager.instantResearchTokens, Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens));
     }
 
-    /// <summary>The liveries of the day, those for the player's own cars first, then by currency and price.</summary>
+    /// <summary>Today's liveries in the shop, those for the player's own cars first, then by currency and price.</summary>
     public static List<LiveryPropertiesEntry> LiveriesOfDay() =>
     [
         .. (Game.instance.titleDataManager.liveryStore?.GetTodaysStore() ?? []).Select(id => CarRenderManager.instance.GetLivery(id)).OfType<LiveryPropertiesEntry>().Where(livery => livery.CostMoney > 0 || livery.PaddockTokens > 0)
@@ -40,10 +40,10 @@ public static class StoreShelves
             .ThenBy(livery => livery.CostMoney > 0 ? livery.CostMoney : livery.PaddockTokens),
     ];
 
-    /// <summary>Which bundle sells a livery that can't be had alone.</summary>
+    /// <summary>The bundle that contains a livery that isn't sold alone; null if there is none.</summary>
     public static StoreItem? BundleWith(int livery) => Bundles.FirstOrDefault(item => item.bundle?.Li?.Contains(livery) == true);
 
-    /// <summary>Which bundle a car comes in.</summary>
+    /// <summary>The bundle that contains a car; null if there is none.</summary>
     public static StoreItem? BundleWithVehicle(int vehicle) => Bundles.FirstOrDefault(item => item.bundle?.Ve?.Contains(vehicle) == true);
 
     private static IEnumerable<StoreItem> Bundles =>

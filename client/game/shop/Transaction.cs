@@ -1,18 +1,18 @@
-/// <summary>What something costs, or brings. Amounts are never below nought; the type says which way they go.</summary>
+/// <summary>A price or a payment. Amounts are never negative: <see cref="transactionType"/> says whether the player pays or receives them.</summary>
 public sealed class Transaction
 {
     public enum Type { Credit, Debit }
 
-    /// <summary>A text key; other words stand as they are.</summary>
+    /// <summary>The title in the confirmation: a text key, or a text that is shown as it is.</summary>
     public string title = "";
 
-    /// <summary>The thing itself, where the title only says what the button does.</summary>
+    /// <summary>The item's name, if <see cref="title"/> only says what the button does.</summary>
     public string itemName = "";
 
-    /// <summary>Money counts in thousands.</summary>
+    /// <summary>The amount of each currency; money in thousands.</summary>
     public int money, tokens, tournamentTokens, instantResearchTokens, staff, eventCurrency;
 
-    /// <summary>One count per kind.</summary>
+    /// <summary>The amount of each material.</summary>
     public int[]? developmentItems;
 
     public Type transactionType = Type.Debit;

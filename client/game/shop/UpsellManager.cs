@@ -2,7 +2,7 @@ using Career;
 using Notification = PopupNotificationQueue.NotificationType;
 using Sections = Career.GameEnums.StoreSections;
 
-/// <summary>The offer that was shown last, kept for the whole installation.</summary>
+/// <summary>The offer that was shown last. It is stored for the whole installation, not for each player.</summary>
 public sealed class UpsellData
 {
     public int lastUpsellIndex = -1;
@@ -12,7 +12,8 @@ public sealed class UpsellData
 }
 
 /// <summary>
-/// Offers that are shown without being asked for: at each start of the game, and after as many races as the remote configuration says.
+/// Shows special offers that the player hasn't asked for: at each start
+/// of the game, and after as many races as the remote configuration says.
 /// </summary>
 public sealed class UpsellManager
 {
@@ -39,7 +40,7 @@ public sealed class UpsellManager
     public void Start()
     {
         mUpsellData = ReadData();
-        // A player who gets news isn't shown an offer as well. The news may already have arrived.
+        // A player who is shown news isn't shown a special offer as well. The news may already have arrived.
         if (CanUpsell(true) && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
     }
 
@@ -74,8 +75,8 @@ public sealed class UpsellManager
     }
 
     /// <summary>
-    /// The store section from which to offer something. Groups of sections take
-    /// turns, and chance decides within a group. <c>Count</c> if nothing is for sale.
+    /// Chooses the shop section for the next special offer. Groups of sections take turns,
+    /// and the section within a group is random. <c>Count</c> if nothing is for sale.
     /// </summary>
     public Sections GetUpsellSection(bool boot)
     {

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Who pays for what: the sponsors' objectives and how long they stay.</summary>
+/// <summary>The sponsors, their objectives, and how long their contracts last.</summary>
 public sealed class SponsorManager
 {
     private SponsorsDataAsset? mBalanceData;

@@ -9,7 +9,7 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
             App.instance.MarkBootingUp(false);
             App.instance.MarkRestarting(false);
             App.instance.facebookHelper.ClearCachedImages();
-            // Nobody logs in any more.
+            // The screens for the start and the login aren't needed any more.
             foreach (var set in new[] { UIScreenSet.Type.Boot, UIScreenSet.Type.Login }) UI?.UnloadScreenSet(set);
         }
         var game = Game.instance;
@@ -31,5 +31,5 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
     }
 }
 
-/// <summary>Takes a player who was cut off from his friends back into their lobby.</summary>
+/// <summary>Takes a player who has lost the connection to his friends' lobby back into it.</summary>
 public sealed class MultiplayerJoinLobbyState() : GameState(EGameState.MultiplayerJoinLobbyState, EGameStateGroup.Frontend, new(UIScreenType.RaceWithFriendsLoadingScreen, 0.5f));

@@ -1,13 +1,13 @@
 public enum EGameStateGroup { None, Frontend, Simulation }
 
-/// <summary>The screen with which a state begins, and how it comes.</summary>
+/// <summary>The first screen of a state, and its transition.</summary>
 public readonly record struct FirstScreen(UIScreenType Screen, float Seconds = 1.5f, UIManager.ScreenTransition Transition = UIManager.ScreenTransition.Fade)
 {
     public static readonly FirstScreen None = new(UIScreenType.None, 0, UIManager.ScreenTransition.None);
 }
 
-/// <summary>What the game is doing at the top: the menus, or one phase of a race.</summary>
-/// <param name="goesBack">Whether the back key may lead away from a page here.</param>
+/// <summary>A state of the game: the menus, or one phase of a race.</summary>
+/// <param name="goesBack">Whether the back key works on the pages of this state.</param>
 public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGameStateGroup.None, FirstScreen? firstScreen = null, bool goesBack = false)
 {
     private const float mCheckConnectionFrequency = 1;
@@ -35,10 +35,10 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
         }
     }
 
-    /// <summary>One step of a race; several run in each frame.</summary>
+    /// <summary>Runs one simulation step of a race. There may be several in each frame.</summary>
     public virtual void SimulationUpdate() { }
 
-    /// <summary>Once a frame, when all steps are done.</summary>
+    /// <summary>Called once a frame, after all simulation steps.</summary>
     public virtual void AfterSimulation() { }
 
     public virtual FirstScreen GetFirstScreenForState() => firstScreen ?? FirstScreen.None;
@@ -57,7 +57,7 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     public void StopConnectionCheck()
     {
         mCheckConnection = false;
-        // Nobody would take the notice away.
+        // Hide the notice about the lost connection, because nothing else would hide it once the check has stopped.
         UI?.dialogBoxManager?.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }
 }
@@ -89,11 +89,11 @@ public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? fi
         base.OnExit(inNextState);
         if (this is not IRaceState) return;
         AudioManager.instance.StopCarsAmbience();
-        // If the player leaves early, the next piece of music has already begun on his way home.
+        // If the player leaves the race early, the next piece of music has already begun on his way home.
         if (AudioManager.instance.music is not { isPlaying: true, isFadingOut: false }) AudioManager.instance.PlayNextMusicTrack();
     }
 
-    /// <summary>Call in each frame in which standings matter. Sorts them once a second.</summary>
+    /// <summary>Sorts the standings once a second. Call in each frame in which they are needed.</summary>
     public void UpdateStandings()
     {
         mCurrentRefreshRate += Clock.Delta;

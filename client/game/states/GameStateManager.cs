@@ -1,6 +1,6 @@
 using System.Diagnostics;
 
-/// <summary>Leads from one state of the game to the next, in step with the screens, and runs the current one.</summary>
+/// <summary>The game's state machine: changes the state together with the screen, and updates the current state.</summary>
 public sealed class GameStateManager
 {
     public enum StateChangeType

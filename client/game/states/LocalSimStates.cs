@@ -1,4 +1,4 @@
-/// <summary>A race that this machine computes, one phase after the other. Fixed waits give it the pace of a real weekend.</summary>
+/// <summary>A phase of a race that is simulated on this machine. Fixed waits give such a race the pace of a real weekend.</summary>
 public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen = null, EGameStateGroup inGroup = EGameStateGroup.Simulation) : GameState(inType, inGroup, firstScreen)
 {
     /// <summary>
@@ -22,7 +22,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
         mStateTime = 0;
     }
 
-    /// <summary>True once, when the wait is over and the condition holds.</summary>
+    /// <summary>Returns true once, when the state has lasted for these seconds and the condition holds.</summary>
     protected bool IsOver(float seconds, bool condition = true)
     {
         if (mStateTime <= seconds || !condition) return false;
@@ -30,7 +30,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
         return true;
     }
 
-    /// <summary>Takes the player home if there can be no race, and refunds his fee. Returns whether it did.</summary>
+    /// <summary>Takes the player home and refunds his fee if the race couldn't be set up. Returns whether it did.</summary>
     protected static bool GiveUpWithoutTeams()
     {
         if (Host.preparationFailure is not { } reason) return false;
@@ -123,18 +123,19 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
     }
 }
 
-/// <summary>Circuit, tyres and qualifying.</summary>
+/// <summary>The phase before a race in which the player sees the circuit, chooses tyres and waits for the end of qualifying.</summary>
 public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupState) : LocalSimState(inType, new(UIScreenType.CircuitOverviewScreen)), IQualifyingState
 {
     private const float GivesUpAfter = 90;
 
     private bool mGeneratingQualificationData, mHasChosenTyres;
 
-    /// <summary>Seconds to choose the first tyres in.</summary>
+    /// <summary>How many seconds the player has to choose his first tyres.</summary>
     protected virtual int TyreTime => 30;
 
     /// <summary>
-    /// Whether the time runs. It stops while the dialog about a lost connection covers the page, because the player can't choose then.
+    /// Whether the time for choosing tyres is running. It stops while the dialog
+    /// about a lost connection covers the page, because the player can't choose then.
     /// </summary>
     protected virtual bool IsCounting => NoInternetConnectionDialogBox.IsOnline;
 
@@ -228,11 +229,11 @@ public interface ITyreChoice
 /// <summary>The display that shows the start lights.</summary>
 public interface IGridLights
 {
-    /// <param name="from">Where to begin, from 0 at the first light to 1 at the start, for a player who arrives late.</param>
+    /// <param name="from">Where to begin the sequence, from 0 at the first light to 1 at the start, for a player who arrives late.</param>
     void PlayGridLights(float from = 0);
 }
 
-/// <summary>The grid stands for some seconds, then the next phase comes.</summary>
+/// <summary>Shows the grid for some seconds, then enters the next phase.</summary>
 public abstract class LocalSimGridState(EGameState inType, UIScreenType screen, float seconds, EGameState next) : MultiplayerSessionState(inType, new(screen))
 {
     protected float mStateTime;
@@ -285,7 +286,7 @@ public class LocalSimPostQualifyingState(EGameState inType = EGameState.LocalSim
     }
 }
 
-/// <summary>The lights.</summary>
+/// <summary>The phase in which the start lights are shown.</summary>
 public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRaceState) : LocalSimGridState(inType, UIScreenType.SessionHUD, 6, inType + 1)
 {
     private bool mLightsOut;
@@ -337,7 +338,7 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
 
     public static bool IsCovered => UI?.currentScreen is SessionHUD { isPaused: true } || !NoInternetConnectionDialogBox.IsOnline;
 
-    /// <summary>The cars are moved by the simulation itself, once a frame.</summary>
+    /// <summary>Runs a simulation step of the race. The cars are moved by the simulation itself, once a frame.</summary>
     public override void SimulationUpdate()
     {
         base.SimulationUpdate();

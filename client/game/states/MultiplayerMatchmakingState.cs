@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Takes the player from the menus into a match, or back into the one from which he was cut off.</summary>
+/// <summary>Takes the player from the menus into an online match, or back into the one from which he was disconnected.</summary>
 public sealed class MultiplayerMatchmakingState() : GameState(EGameState.MultiplayerMatchmaking, EGameStateGroup.Frontend)
 {
     public enum MatchmakingStatus { None, ResolveServer, ServerLogin, Finished_Failed_Frontend, Finished_Success_JoinQueue, Finished_CancelQueue }
@@ -73,7 +73,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         }
     }
 
-    /// <summary>The player wants out again, whatever is being waited for.</summary>
+    /// <summary>Cancels the search for a match, whatever it is waiting for.</summary>
     public void Cancel()
     {
         if (mMatchmakingStatus == MatchmakingStatus.Finished_Success_JoinQueue) Managers.queueManager.SetState(MPManagerQueueState.CancelQueue);
@@ -89,11 +89,11 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     {
         if (inStatus != RSPAuthSuccessStatus.Successfull)
             PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([ChampionshipRaceDataKey]), OnChampionshipRaceDataResult, _ => EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
-        // The race that the player comes back for is over.
+        // If the player was returning to a race, it is over.
         else EnterStatus(IsReconnecting ? MatchmakingStatus.Finished_Failed_Frontend : MatchmakingStatus.Finished_Success_JoinQueue);
     }
 
-    /// <summary>Reads which race the player comes back for.</summary>
+    /// <summary>Reads which race the player is returning to.</summary>
     private void OnChampionshipRaceDataResult(DataReply reply)
     {
         try

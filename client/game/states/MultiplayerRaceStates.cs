@@ -1,6 +1,6 @@
 using Stage = MultiplayerTimeSyncStage;
 
-/// <summary>A phase of a race that the match server runs. Its clock says when the next one begins.</summary>
+/// <summary>A phase of an online race. The match server's clock says when the next one begins.</summary>
 public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScreen = null) : MultiplayerSessionState(inType, firstScreen)
 {
     private const float AsksEvery = 5;
@@ -31,7 +31,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
         if (!IsLeaving && MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected) FindMatch(false);
     }
 
-    /// <summary>The player has given the match up.</summary>
+    /// <summary>Whether the player has chosen to leave the match.</summary>
     protected virtual bool IsLeaving => false;
 
     /// <summary>
@@ -69,7 +69,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
         Game.instance.vehicleManager.SimulationUpdate();
     }
 
-    /// <summary>There will be no race: the fee comes back, and the player goes home.</summary>
+    /// <summary>Takes the player home because there will be no race, and refunds his fee.</summary>
     public static void GoHome()
     {
         var data = MultiplayerClient.instance.data;
@@ -79,7 +79,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     }
 }
 
-/// <summary>Circuit and teams are loaded.</summary>
+/// <summary>The phase in which the circuit and the teams of an online race are loaded.</summary>
 public sealed class MultiplayerResourcesState() : GameState(EGameState.MultiplayerResources, EGameStateGroup.Simulation)
 {
     /// <summary>Seconds after which the player goes home if the other teams haven't arrived.</summary>
@@ -127,7 +127,7 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
     }
 }
 
-/// <summary>Circuit, tyres and qualifying.</summary>
+/// <summary>The phase before an online race in which the player sees the circuit, chooses tyres and waits for the end of qualifying.</summary>
 public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSetupState, EGameStateGroup.Simulation), IQualifyingState
 {
     /// <summary>
@@ -173,7 +173,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
             mHasRunOut = true;
             SendTyres();
         }
-        // In the middle of a fade the grid would be refused.
+        // Wait until screens can change: during a fade, the grid's screen would be refused.
         if (Game.instance.stateManager.isChangingState || UI is { canChangeScreen: false } || !Times.IsStageComplete(Stage.SetupEnd)) return;
         if (mIsReady) GoToGrid();
         else SendTyres();
@@ -219,7 +219,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
     }
 }
 
-/// <summary>The grid.</summary>
+/// <summary>The phase in which the grid of an online race is shown.</summary>
 public sealed class MultiplayerPostQualifyingState() : MatchPhaseState(EGameState.MultiplayerPostQualifyingState)
 {
     public override FirstScreen GetFirstScreenForState() => Times.ShouldSkipStage(Stage.QualifyingEnd) ? FirstScreen.None : new(UIScreenType.GridScreen);
@@ -246,7 +246,7 @@ public sealed class MultiplayerPostQualifyingState() : MatchPhaseState(EGameStat
     }
 }
 
-/// <summary>The lights.</summary>
+/// <summary>The phase in which the start lights of an online race are shown.</summary>
 public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.MultiplayerPreRaceState, new(UIScreenType.SessionHUD))
 {
     private bool mLightsOut, mSkipped;
@@ -338,7 +338,10 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
 
     public void OnSessionEnd() => Game.instance.stateManager.SetState(EGameState.MultiplayerRaceEndState);
 
-    /// <summary>The fee is gone, the computer drives on, and the player goes home as soon as the match knows.</summary>
+    /// <summary>
+    /// Gives up the race. The player loses the entry fee, the computer takes over
+    /// his cars, and he returns home as soon as the match server has confirmed it.
+    /// </summary>
     public void Leave()
     {
         if (IsLeaving) return;
@@ -364,7 +367,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     public void OnMatchLost()
     {
         if (_isLost || !Game.instance.stateManager.IsInState(type)) return;
-        // The server has let the player go, but its confirmation was lost.
+        // The server has already removed the player from the match, but its confirmation was lost.
         if (IsLeaving)
         {
             GoAway();
@@ -380,7 +383,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     }
 }
 
-/// <summary>Waits for the last of what the match has to tell.</summary>
+/// <summary>Waits for the last messages of an online race after its end.</summary>
 public sealed class MultiplayerRaceEndState() : MatchPhaseState(EGameState.MultiplayerRaceEndState)
 {
     public override void OnEnter(bool fromSave)
@@ -427,7 +430,7 @@ public sealed class MultiplayerPostRaceState() : MatchPhaseState(EGameState.Mult
     }
 }
 
-/// <summary>The player has left the race; the match has confirmed it.</summary>
+/// <summary>Takes the player home after he has left an online race and the match server has confirmed it.</summary>
 public sealed class MultiplayerQuitGameState() : GameState(EGameState.MultiplayerQuitGameState, goesBack: true)
 {
     public override void OnEnter(bool fromSave)

@@ -1,13 +1,13 @@
-/// <summary>A state in which the cars qualify: they lap the map until the time is over.</summary>
+/// <summary>A state with qualifying: discs for the cars lap the circuit's map until the time is over.</summary>
 public interface IQualifyingState
 {
     QualifyingMap Map { get; }
 
-    /// <summary>What is left of the time, 1 to 0.</summary>
+    /// <summary>The share of qualifying that is left, from 1 to 0.</summary>
     float GetPercentTime();
 }
 
-/// <summary>The twenty discs that lap the map during qualifying. In one match they move alike for all players.</summary>
+/// <summary>The twenty discs that lap the map during qualifying. They move in the same way for all players of a match.</summary>
 public sealed class QualifyingMap
 {
     public QualifyingVehicleData[] Data { get; private set; } = [];

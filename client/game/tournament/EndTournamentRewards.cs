@@ -1,10 +1,10 @@
 using Career;
 using Notification = PopupNotificationQueue.NotificationType;
 
-/// <summary>How the player's last tournament ended, and its prizes. They wait until he comes back.</summary>
+/// <summary>The player's result in his last tournament, and its prizes, which are kept until he collects them.</summary>
 public sealed class EndTournamentRewards
 {
-    /// <summary>The last races are still being counted: the game looks again after so many seconds.</summary>
+    /// <summary>Seconds until the results are requested again, while the last races are still being counted.</summary>
     private const float Pause = 60;
 
     private bool mIsRunning;
@@ -17,7 +17,7 @@ public sealed class EndTournamentRewards
         if (Services.Current.Clock.UtcNow >= mLooksAgain) CheckForTournamentResults();
     }
 
-    /// <param name="onDone">Hears whether there is something to collect.</param>
+    /// <param name="onDone">Called with whether there is a prize to collect.</param>
     public void CheckForTournamentResults(Action<bool>? onDone = null)
     {
         if (mIsRunning) return;
@@ -32,7 +32,7 @@ public sealed class EndTournamentRewards
                 Finish(false);
                 return;
             }
-            // Prizes are announced beside the player's row; without a board they are announced all the same.
+            // Load the leaderboards first, because the prizes are shown next to the player's row. If that fails, he is notified all the same.
             Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(_ =>
             {
                 var queue = Game.instance.popupNotificationQueue;

@@ -2,7 +2,7 @@ using Career;
 using Board = LeaderboardTables.Board;
 using Entry = Career.LeaderboardEntry;
 
-/// <summary>The boards of this tournament and of the one before, as the backend had them last.</summary>
+/// <summary>The leaderboards of the current and the previous tournament, as last loaded from the backend.</summary>
 public sealed class TournamentLeaderboards
 {
     public const int MAX_RESULTS = 50;
@@ -15,19 +15,19 @@ public sealed class TournamentLeaderboards
     public Board Friends { get; private set; } = new();
     public Board PreviousFriends { get; private set; } = new();
 
-    /// <summary>The number of the tournament to which the newer boards belong.</summary>
+    /// <summary>The ID of the tournament to which the newer leaderboard belongs.</summary>
     private int mVersion;
 
     /// <summary>
-    /// Whether to show the newer boards. Between two tournaments, those of the last one
-    /// are shown. They are the newer ones until the next tournament's have been loaded.
+    /// Whether to show the newer leaderboard. Between two tournaments, that of the last
+    /// one is shown, which is the newer one until the next tournament's has been loaded.
     /// </summary>
     private bool IsNewerShown => Game.instance.tournamentManager is { TournamentActive: true } || mVersion < Game.instance.tournamentManager.TournamentID;
     public Board Shown => IsNewerShown ? Current : Previous;
     public Board ShownFriends => IsNewerShown ? Friends : PreviousFriends;
     public bool isRunning => mRequests.isRunning;
 
-    /// <param name="onDone">Called once, with whether the boards are there; at once, with false, if they are already being loaded.</param>
+    /// <param name="onDone">Called once, with whether the leaderboards were loaded; at once, with false, if they are already being loaded.</param>
     public void GetLeaderboardsAsync(Action<bool>? onDone)
     {
         if (isRunning)
@@ -66,7 +66,7 @@ public sealed class TournamentLeaderboards
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version, FriendsOnly: true), reply => board.Own = reply.Leaderboard.FirstOrDefault());
     }
 
-    /// <summary>The player's own row, and how many there are.</summary>
+    /// <summary>Loads the player's own row of a leaderboard, and the number of players on it.</summary>
     private void FetchAroundPlayer(Board board, int? version)
     {
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.Own = reply.Leaderboard.FirstOrDefault());
@@ -82,7 +82,7 @@ public sealed class TournamentLeaderboards
         return entry.Tags.Find(tag => tag.StartsWith(today, StringComparison.Ordinal)) is { } races && int.TryParse(races.AsSpan(today.Length), out var count) ? row with { Races = count } : row;
     }
 
-    /// <summary>The top of the board and the player, who may stand far below it. Equal scores share a place.</summary>
+    /// <summary>The rows of a leaderboard: its top, and the player, who may be far below. Equal scores share a place.</summary>
     public static IReadOnlyList<LeaderboardTableEntry> GetRows(Board board)
     {
         var rows = board.Rows.ConvertAll(static row => Row(row));

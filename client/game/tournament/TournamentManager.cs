@@ -10,7 +10,7 @@ public sealed class TournamentManager
     public const int NUMBER_RACES_PER_DAY = 2;
     private const float PollSeconds = 20;
 
-    /// <summary>Once a shop has other goods.</summary>
+    /// <summary>Raised when a tournament shop has new items.</summary>
     public event Action? storeLongRefreshOnDailyTick, storeShortRefreshOnDailyTick;
 
     private TournamentDataAsset? mBalanceData;
@@ -27,11 +27,11 @@ public sealed class TournamentManager
     private static DateTime Now => Services.Current.Clock.UtcNow;
     private static BalanceDataTable Balance => Game.instance.titleDataManager.balanceDataTable;
 
-    /// <summary>During the countdown this is already the next one.</summary>
+    /// <summary>The ID of the current tournament; during the countdown, that of the next one.</summary>
     public int TournamentID { get; private set; }
     public int RosterID { get; private set; }
 
-    /// <summary>From 0.</summary>
+    /// <summary>The day of the tournament, counted from 0.</summary>
     public int DayIndex { get; private set; }
     public int GlobalDayIndex { get; private set; }
     public int CountdownDays { get; private set; }
@@ -57,7 +57,7 @@ public sealed class TournamentManager
     {
         mBalanceData = BalanceDataManager.LoadBalanceData<TournamentDataAsset>("TournamentData", AssetBundleNames.TOURNAMENT_DATA);
         mDailyTick = TitleDataManager.GetNextDailyTickTime();
-        // The day that came with the login may be over by now.
+        // The tournament day that was loaded at the login may be over by now.
         if (TournamentClock.At(ServerTime.GetCurrentServerTime().AddDays(-1)) is var yesterday && (yesterday.ID, yesterday.GlobalIndex) == (mTournamentIDServer, mGlobalIndexServer)) mDailyTick = mDailyTick.AddDays(-1);
     }
 
@@ -89,7 +89,7 @@ public sealed class TournamentManager
     {
         if (mDailyTick != DateTime.MaxValue && mDailyTick > Now.AddDays(1))
         {
-            // The clock was set back: it is another day.
+            // The device's clock was set back, so it may be another day.
             (mDailyTick, mLocalTick) = (TitleDataManager.GetNextDailyTickTime(), false);
             FetchTournamentData();
         }
@@ -200,7 +200,7 @@ public sealed class TournamentManager
 
     private PointsDistribution? Points => Roster is { } roster ? Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)roster.pointsDistribution) : null;
 
-    /// <param name="position">Counted from 1.</param>
+    /// <param name="position">The place in the race, counted from 1.</param>
     public int GetPointsForPosition(int position) => Points?.PointsFor(position) ?? 0;
     public int GetLowestPointsPosition() => Points?.Points.Count ?? 20;
 
@@ -229,7 +229,7 @@ public sealed class TournamentManager
     private TournamentLeaderboardRewardData? BracketOn(LeaderboardTables.Board board) =>
         board.Own is { StatValue: > 0 } ownEntry ? GetLeaderboardRewardTier(ownEntry.Position, board.Count) : null;
 
-    /// <param name="playerPos">Counted from 0.</param>
+    /// <param name="playerPos">The player's place on the leaderboard, counted from 0.</param>
     public TournamentLeaderboardRewardData? GetLeaderboardRewardTier(int playerPos, int leaderboardCount) =>
         GetTournamentLeaderboardRewards() is { Length: > 0 } rewards ? BoardPlaces.BracketOf(rewards, playerPos, leaderboardCount) : null;
 
@@ -254,13 +254,13 @@ public sealed class TournamentManager
     public TimeSpan GetTournamentEndCountdown() => TimeTillNextTick + TimeSpan.FromDays(mTournamentDays - DayIndex - 1);
     public TimeSpan GetTournamentStartCountdown() => TimeTillNextTick + TimeSpan.FromDays(Math.Max(0, CountdownDays - 1));
 
-    /// <summary>The player can still race today.</summary>
+    /// <summary>Whether the player can still start in a tournament race today.</summary>
     public bool HasStartLeft => RaceAvailable && Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds() < TimeTillNextTick;
 
     /// <summary>The text for the countdown to the daily reset: the next day begins, or on the last day, the tournament ends.</summary>
     public string AfterToday => DayIndex + 1 < mTournamentDays ? Texts.NextDayIn : Texts.TournamentEndsIn;
 
-    /// <summary>Starts that are left before the day turns.</summary>
+    /// <summary>How many tournament races still start before the daily reset.</summary>
     public int RacesRemaining => Balance.tournamentWaitTime is > 0 and var wait
         ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds - Balance.tournamentCrossoverBeforeTime) / wait) : 0;
 
@@ -271,8 +271,8 @@ public sealed class TournamentManager
     public IReadOnlyList<TournamentStoreEntryCosts> storeCosts => mStoreCosts;
 
     /// <summary>
-    /// When a shop gets new goods, on the device's clock. Until the backend's new
-    /// day has begun, too, its numbers of days still count from the reset before.
+    /// When a tournament shop gets new items, on the device's clock. Until the backend's
+    /// new day has begun, its numbers of days still count from the previous reset.
     /// </summary>
     private DateTime GetStoreChange(int days) => TitleDataManager.GetDailyTickTime(days).AddDays(mLocalTick ? -1 : 0);
 

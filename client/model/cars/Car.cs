@@ -20,7 +20,7 @@ public sealed class Car
     public DriverInventoryItem? driver { get; private set; }
     public StrategyInventoryItem? strategy { get; private set; }
 
-    /// <summary>Set it and refresh the team's traits afterwards.</summary>
+    /// <summary>The engine in the car; null if there is none. Refresh the team's traits after setting it.</summary>
     public EngineInventoryItem? engine { get; set; }
 
     public bool IsComplete => driver != null && strategy != null && engine != null;

@@ -1,4 +1,4 @@
-/// <summary>What a car's race traits will give with a chosen tyre, as far as that can be said before the race.</summary>
+/// <summary>The effects of a car's race traits with a chosen tyre, as far as they are known before the race.</summary>
 public sealed class CarRaceTraits : SessionRaceTraitsShared
 {
     private Compound mCompound = Compound.Count;
@@ -39,7 +39,10 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
 
     public int GetStatBonus(DriverStat stat) => GetBonusForDriverStat(stat) is var bonus && bonus == TraitBonus.Count ? 0 : (int)GetBonusModifier(bonus);
 
-    /// <summary>The bonus with which race traits improve this stat; <c>Count</c> for qualifying, because they only work in the race.</summary>
+    /// <summary>
+    /// The type of bonus with which race traits improve a stat. <c>Count</c>
+    /// for qualifying, because race traits only have an effect in the race.
+    /// </summary>
     public static TraitBonus GetBonusForDriverStat(DriverStat stat) => stat switch
     {
         DriverStat.Overall => TraitBonus.OR,
@@ -56,7 +59,7 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
     public void GetTraitsModifierList(DriverStat stat, List<TraitModifiers> list) => GetNonConditionTraitsForBonus(GetBonusForDriverStat(stat), list);
     public void GetTraitsModifierList(TraitBonus bonus, List<TraitModifiers> list) => GetNonConditionTraitsForBonus(bonus, list);
 
-    /// <summary>Adds the traits with this bonus that have no conditions, and so work throughout every race.</summary>
+    /// <summary>Adds the traits that have this bonus and no conditions, so that they are active throughout the race.</summary>
     public void GetNonConditionTraitsForBonus(TraitBonus bonus, List<TraitModifiers> list)
     {
         if (bonus == TraitBonus.Count) return;

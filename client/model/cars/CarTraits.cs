@@ -6,7 +6,7 @@ public sealed class CarTraits(Car car)
 {
     public CarStatsTraits carStatsTraits { get; } = new();
 
-    /// <summary>Null until the team's other car exists.</summary>
+    /// <summary>The effects of the car's race traits; null until the team's other car exists.</summary>
     public CarRaceTraits? carRaceTraits { get; private set; }
 
     public bool isReady => carRaceTraits != null;
@@ -76,7 +76,7 @@ public sealed class CarTraits(Car car)
     public static BonusType GetTraitBonusTypesFromStat(CarStat stat) => StatsTraitBonus.OfCarStat(stat);
 }
 
-/// <summary>The fixed bonuses of a car's traits, and what the other car's traits give to its driver.</summary>
+/// <summary>The fixed bonuses for a car and its driver, from its own traits and from those of the other car.</summary>
 public sealed class CarStatsTraits
 {
     private Car mCar = null!, mTeammate = null!;
@@ -126,7 +126,7 @@ public sealed class CarStatsTraits
         List(statsTraits, mCar, list, trait => (int)trait.GetBonusValue(StatsTraitBonus.OfCarStat(stat)));
     }
 
-    /// <param name="inRemoveAllStatImpacts">Leaves out what lifts all skills alike: the caller shows that once.</param>
+    /// <param name="inRemoveAllStatImpacts">Whether to leave out traits that raise all skills alike, because the caller shows them only once.</param>
     public void GetTraitsModifierList(DriverStat stat, List<TraitModifiers> list, bool inRemoveAllStatImpacts = false)
     {
         list.Clear();

@@ -1,6 +1,6 @@
 /// <summary>
-/// A race trait as the game shows it: whether it is active for a car in the current race or,
-/// before the race, would be on a given tyre. Its effect on the cars is left to the simulation.
+/// Tells whether a race trait is active for a car, either now or, before the race,
+/// with a given tyre. Only for display; the simulation calculates the trait's effect.
 /// </summary>
 public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) : RaceTraitShared(record)
 {

@@ -1,4 +1,4 @@
-/// <summary>Which race traits of one of the player's cars work at this moment, and what they give.</summary>
+/// <summary>The race traits of one of the player's cars that are active at this moment, and their bonuses.</summary>
 public sealed class SessionRaceTraits : SessionRaceTraitsShared
 {
     private RacingVehicle mVehicle = null!;
@@ -8,7 +8,7 @@ public sealed class SessionRaceTraits : SessionRaceTraitsShared
     {
         mVehicle = inVehicle;
         var ids = new List<int>();
-        // In a newcomer's guided races, no trait works.
+        // In the guided races of the tutorial, traits have no effect.
         if (!Game.instance.localSimManager.isTrial) Game.instance.player.team.GetCar(inVehicle.driver.teamDriverID).traits.CalculateTraitIds(ids);
         foreach (var id in ids)
             if (Game.instance.traitManager.GetSimRaceTrait(id) is { } trait) mTraitCache.Add(trait);

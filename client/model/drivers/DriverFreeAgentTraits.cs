@@ -1,7 +1,7 @@
 using BonusType = StatsTraitBonus.BonusType;
 
 /// <summary>
-/// The bonuses that a driver's own traits give him without a team. Only traits
+/// The bonuses that a driver gets from his own traits without a team. Only traits
 /// without conditions count, because conditions depend on the team or the car.
 /// </summary>
 public sealed class DriverFreeAgentTraits

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Traits, costs and contract talks.</summary>
+/// <summary>The traits, costs and contract talks of a driver.</summary>
 public sealed partial class DriverInventoryItem
 {
     private static TitleDataManager Title => Game.instance.titleDataManager;
@@ -82,7 +82,10 @@ public sealed partial class DriverInventoryItem
     /// <summary>How many races the driver's contract lasts each time that it is signed or renewed.</summary>
     public int contractLength => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
 
-    /// <summary>The price is calculated again until it is paid, because a team that is short of money pays what it has left.</summary>
+    /// <summary>
+    /// The renewal as a purchase. Its price is calculated again until it is
+    /// paid, because a team that is short of money pays what it has left.
+    /// </summary>
     public Transaction renewal => new() { title = Texts.RenewContract, money = RenewalPrice, byNow = () => renewal };
 
     /// <summary>How many more offers the driver will refuse before he breaks off the talks; 0 while he doesn't want to talk.</summary>
@@ -99,10 +102,12 @@ public sealed partial class DriverInventoryItem
     /// <summary>Whether no contract talks are under way with this copy of the card.</summary>
     public bool CanBeSafelyRemoved() => dealPoint == 0 && mState.DealOffer.Count == 0;
 
-    /// <summary>The rating that an offer needs for the driver to accept it; 0 without contract talks.</summary>
+    /// <summary>The rating that an offer needs so that the driver accepts it; 0 if there are no contract talks.</summary>
     public int dealPoint => mState.DealPoint;
 
-    /// <summary>The rating from which the driver accepts an offer; 0 for the first signing of a career.</summary>
+    /// <summary>
+    /// The rating that an offer really needs: <see cref="dealPoint"/>, or 0 for the first signing of a career, which always succeeds.
+    /// </summary>
     public int signsFrom => DriverContracts.IsFirstSigning ? 0 : dealPoint;
 
     /// <summary>

@@ -89,7 +89,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         if (data.Traits != null) UpdateTemporaryTraits(data.Traits);
     }
 
-    /// <summary>Takes over the values that the backend's reply contains; all others stay as they are.</summary>
+    /// <summary>Updates the contract data from the backend's reply. Values that the reply doesn't contain stay as they are.</summary>
     public void UpdateContractData(DriverContractResult contract_data)
     {
         mState.Patience = contract_data.Patience ?? mState.Patience;
@@ -129,7 +129,9 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public int GetBaseStat(DriverStats stat) => mData?.GetStat(stat) ?? 0;
     public int GetUnmodifiedStat(DriverStats stat) => GetBaseStat(stat) + mState.Stats[(int)stat];
 
-    /// <summary>With everything that his traits, his team-mate's and the headquarters give him.</summary>
+    /// <summary>
+    /// The driver's skill with all bonuses that he has in his team: from his traits, his team-mate, the strategy and the headquarters.
+    /// </summary>
     public int GetStat(DriverStats stat, bool filterOutRaceTraits = false) => parentTeam?.GetCarIndex(this) is { } car
         ? parentTeam.GetDriverStat(car, stat, filterOutRaceTraits) : GetOwnStat(stat);
 
@@ -141,14 +143,14 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
             : GetOwnOverall();
     }
 
-    /// <summary>The rating is shown up to the end of its bar, although the race also counts what lies above that.</summary>
+    /// <summary>Limits a rating to the highest value that its bar can show. The race also uses higher values.</summary>
     private static int Rating(int overall) => Math.Min(overall, DriverBalanceData.MAX_DRIVER_STAT_VALUE);
 
     private static int Mean(Func<DriverStats, int> skill) => (int)MathF.Floor(Sum(skill) / (float)StatCount);
     private static int Sum(Func<DriverStats, int> skill) => Enumerable.Range(0, StatCount).Sum(stat => skill((DriverStats)stat));
 
     /// <summary>
-    /// The skill that the driver has in any team. Drivers are compared by it, because another
+    /// The driver's skill without any bonuses from his team. Use it to compare drivers, because another
     /// driver in his place would get the same bonuses from strategy, team-mate and headquarters.
     /// </summary>
     public int GetOwnStat(DriverStats stat) => GetUnmodifiedStat(stat) + (mFreeAgentTraits?.GetStatsTraitModifier(stat.ToSimStat()) ?? 0);

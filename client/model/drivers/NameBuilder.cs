@@ -1,10 +1,13 @@
 using Career;
 using Country = Nationality.Country;
 
-/// <summary>Gives new people names that fit where they come from.</summary>
+/// <summary>Generates names for new people that suit their country.</summary>
 public sealed class NameBuilder
 {
-    /// <summary>Names that are jokes when said aloud, or that nobody should have. An empty last name blocks the first name altogether.</summary>
+    /// <summary>
+    /// Names that mustn't be generated, because they are jokes when said aloud,
+    /// or offensive. An empty last name blocks the first name altogether.
+    /// </summary>
     private static readonly (string First, string Last)[] mBlockedNames =
     [
         ("Adolf", ""), ("Adolfo", ""), ("Benito", ""), ("Dick", ""), ("Fanny", ""), ("Randy", ""), ("Willy", ""), ("Osama", ""),
@@ -16,7 +19,9 @@ public sealed class NameBuilder
         ("Mona", "Lisa"), ("Bo", "Ring"), ("Ming", "Ming"), ("Min", "Min"), ("Bin", "Bin"), ("Song", "Song"), ("An", "An"),
     ];
 
-    /// <summary>Countries whose names come from several files. One file is drawn for the surname, and one for the first name.</summary>
+    /// <summary>
+    /// Countries whose names come from several files. For each person, one file is drawn for the surname, and one for the first name.
+    /// </summary>
     private static readonly Dictionary<Country, Func<string>> Mixed = new()
     {
         [Country.Aruba] = () => Either("Netherlands", "Colombia"),
@@ -43,7 +48,10 @@ public sealed class NameBuilder
         [Country.Suriname] = () => RandomUtility.GetRandom01() < 0.33f ? "Netherlands" : Either("India", "Kenya"),
     };
 
-    /// <summary>Each line names a file, then the countries that share it. A country that isn't listed has a file of its own.</summary>
+    /// <summary>
+    /// Files with names that several countries share. Each line has the name of the
+    /// file, then the countries. A country that isn't listed has a file of its own.
+    /// </summary>
     private const string Shared = """
         Angola CapeVerde EquatorialGuinea GuineaBissau Mozambique Namibia SaoTomeandPrincipe
         Bosnia BosniaandHerzegovina
@@ -119,7 +127,7 @@ public sealed class NameBuilder
         else mNames = CountryNamesObject.Load(FileOf(country));
     }
 
-    /// <summary>The file with a country's names; England's for an unknown country.</summary>
+    /// <summary>The name of the file with a country's names; the English one for an unknown country.</summary>
     public static string FileOf(Country country) =>
         !Enum.IsDefined(country) || country == Country.Count ? "England" : Files.GetValueOrDefault(country.ToString(), country.ToString());
 

@@ -1,7 +1,7 @@
 using Career;
 using Entry = PortraitsDatabase.PortraitsDBEntry;
 
-/// <summary>A face: the stored code, one byte per feature, and the parts that it stands for.</summary>
+/// <summary>A stored portrait: a code with one byte per feature, and the parts that it stands for.</summary>
 public sealed class PortraitData
 {
     public enum PortraitCodeIndex { Gender, Head, Hair, FacialHair, Glasses, HairColour, BodyDetail, TeamColour, Age, Count }

@@ -1,6 +1,6 @@
 using Entry = PortraitsDatabase.PortraitsDBEntry;
 
-/// <summary>Invents faces that suit a person's country, age and gender, and finds the parts of stored ones.</summary>
+/// <summary>Generates portraits that suit a person's country, age and gender, and finds the parts of stored ones.</summary>
 public sealed class PortraitManager(ReferenceDatabases databases)
 {
     public enum FeatureType { Head, Hair, FacialHair, Glasses, Count }

@@ -2,8 +2,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// The engine that an end-game team builds for itself, anew in every tournament cycle. The backend decides everything: each
-/// of its answers brings the whole engine, which replaces the old one.
+/// Manages the custom engine, which an end-game team builds anew in every tournament cycle. The backend
+/// decides everything: each of its answers contains the whole engine, which replaces the old one.
 /// </summary>
 public sealed class CustomEngineManager
 {
@@ -15,7 +15,7 @@ public sealed class CustomEngineManager
     private const double RushSeconds = .9;
     private double mRushedUntil;
 
-    /// <summary>Falls from 1 to 0 while a page shows the rest of a rushed research running out; 0 otherwise.</summary>
+    /// <summary>Falls from 1 to 0 while a page animates how the remaining time of a rushed research runs out; 0 otherwise.</summary>
     public static float RushLeft => (float)Math.Max(0, (Game.instance.customEngineManager.mRushedUntil - Clock.RealTime) / RushSeconds);
 
     /// <summary>Raised after each answer of the backend has been applied.</summary>
@@ -23,7 +23,7 @@ public sealed class CustomEngineManager
 
     public CustomEngine? customEngine => Game.instance.userDataManager.customEngine;
 
-    /// <summary>The player's own engine as a card like any other: as it is now, or as every new one begins if he has none yet.</summary>
+    /// <summary>Converts the player's custom engine to an engine card: as it is now, or as a new one if he has none yet.</summary>
     public EngineBalanceData AsCard(EngineBalanceData card)
     {
         var (now, tree) = (customEngine?.Data, GetCurrentTechTree() ?? new());
@@ -40,12 +40,12 @@ public sealed class CustomEngineManager
 
     public void SetCustomEngine(CustomEngine engine) => Game.instance.userDataManager.customEngine = engine;
 
-    /// <summary>New configuration is read when it is needed.</summary>
+    /// <summary>Clears the values read from the configuration, so that the new ones are read when they are needed.</summary>
     public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, mRosters) = (null, null, null);
 
     // ---- This week's tree ----
 
-    /// <summary>The cycle and its day, from 0, by the backend's clock.</summary>
+    /// <summary>The current tournament cycle and its day, counted from 0, by the backend's clock.</summary>
     public static TournamentData Today => TournamentClock.At(ServerTime.GetCurrentServerTime());
 
     public CustomEngineTechTree? GetCurrentTechTree()
@@ -84,7 +84,7 @@ public sealed class CustomEngineManager
     public bool CanResearch(int column, int index) => GetUpgradeState(column, index) == Project.State.Idle && GetBonus(column, index) is { } bonus
         && CustomEngineRules.CanBeHad(bonus, ServerTime.GetCurrentServerTime(), Game.instance.financeManager.instantResearchTokens);
 
-    /// <summary>When this week's engine expires.</summary>
+    /// <summary>The time at which this week's engine expires.</summary>
     public static DateTime GetWeekEnd() => TitleDataManager.GetNextDailyTickTime().AddDays(TournamentClock.TotalDays - 1 - Today.GlobalIndex);
 
     public TimeSpan? GetBuildingTimeLeft() => customEngine?.Data.Building is { } building
@@ -97,7 +97,7 @@ public sealed class CustomEngineManager
     public List<int>? GetEngineModes(int carID) => customEngine is { } engine ? CustomEngineRules.ModesOf(engine.Data, carID) : null;
     public int GetMaxModes() => customEngine?.Data.MaxModes ?? 0;
 
-    /// <summary>What could take the place of the mode in a slot.</summary>
+    /// <summary>The engine modes that could replace the one in a slot.</summary>
     public IEnumerable<int> GetModesToSwap(int car, int slot) => customEngine is not { } engine ? []
         : engine.Data.Modes.Except(CustomEngineRules.ModesOf(engine.Data, car)).Where(mode => CustomEngineRules.FitsSlot(mode, slot));
 

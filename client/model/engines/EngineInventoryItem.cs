@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// An engine's card: its levels, the traits that are developed, and the modes that each of the two cars uses. The
-/// engine that an end-game player builds himself takes its figures from his own development.
+/// An engine card: its levels, its developed traits, and the modes chosen for each of
+/// the two cars. The values of a custom engine come from its research tree instead.
 /// </summary>
 public sealed class EngineInventoryItem : InventoryItem
 {
@@ -14,14 +14,14 @@ public sealed class EngineInventoryItem : InventoryItem
     public EngineInventoryItem() { }
     public EngineInventoryItem(ItemInstance item) => Set(item);
 
-    /// <summary>An engine that the player doesn't own.</summary>
+    /// <summary>Creates an engine that the player doesn't own.</summary>
     public EngineInventoryItem(EngineBalanceData data)
     {
         Set(data.ID);
         SetupDefaultEngineModes();
     }
 
-    /// <summary>An engine from a team's deck, with the modes for the car that it is in.</summary>
+    /// <summary>Creates an engine from a team's deck, with the modes for the car that it is in.</summary>
     public EngineInventoryItem(EngineSerialized item, int carIndex)
     {
         Set(item.ItemId);
@@ -61,7 +61,7 @@ public sealed class EngineInventoryItem : InventoryItem
         mData = Game.instance.balanceDataManager.GetEngineBalanceData(mItemId);
     }
 
-    /// <summary>The first mode of every slot comes with the engine.</summary>
+    /// <summary>Unlocks and selects the first mode of each slot, which comes with the engine.</summary>
     public void SetupDefaultEngineModes()
     {
         mUnlockedModes = [.. data.EngineModes.Select(slot => Enumerable.Range(0, slot.Ids.Length).Select(mode => mode == 0).ToArray())];
@@ -105,13 +105,13 @@ public sealed class EngineInventoryItem : InventoryItem
 
     // ---- Figures ----
 
-    /// <summary>All that the server keeps with the card.</summary>
+    /// <summary>Everything that the backend stores with the card.</summary>
     public EngineCardState state => mState;
 
     public EngineBalanceData data => mData ?? Unknown;
     private static readonly EngineBalanceData Unknown = new() { ID = "EC0", Removed = true };
 
-    /// <summary>The data of the engine that the player has built himself; null for every other engine.</summary>
+    /// <summary>The data of the player's custom engine; null for every other engine.</summary>
     private CustomEngineData? Custom => isCustomEngine ? Game.instance.userDataManager.customEngine?.Data : null;
 
     public int performance => Custom?.Perf ?? data.TopSpeedBase + data.TopSpeedPerLevel * perfLevel;
@@ -137,7 +137,7 @@ public sealed class EngineInventoryItem : InventoryItem
     public bool isAtMaxFuelEfficiency => feLevel == maxFuelEfficiencyLevel;
     public bool isAtMaxLevel => isAtMaxPerformanceLevel && isAtMaxReliability && isAtMaxFuelEfficiency;
 
-    /// <summary>Whether there is anything left that could be made better.</summary>
+    /// <summary>Whether the engine can still be developed: levels, traits or modes, or for a custom engine the steps that are open by now.</summary>
     public bool DevelopsOn() => isCustomEngine ? Game.instance.customEngineManager.HasAvailableUpgrades() : !IsFullyUpgraded() || !AllModesUnlocked();
     public bool IsFullyUpgraded() => isAtMaxLevel && mState.UpTraitIdxs.Count == data.Traits.Count;
 

@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>How the nine materials look in texts and in the shop.</summary>
+/// <summary>The icons and names of the nine development materials.</summary>
 public static class DevelopmentMaterials
 {
     private static readonly string[] Icons =
@@ -17,7 +17,7 @@ public static class DevelopmentMaterials
     {
         public static string[] DevIcon => Icons;
 
-        /// <summary>One sign for all three materials of a rarity.</summary>
+        /// <summary>The icons of the rarities. All three materials of a rarity share one.</summary>
         public static string[] RarityIcon => Rarities;
 
         public static string[] DevItemImage => Images;

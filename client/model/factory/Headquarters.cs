@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The factory: how large it is, who works there and what its research gives.</summary>
+/// <summary>The player's factory: its level, its staff, and the bonuses from its research.</summary>
 public sealed class Headquarters
 {
     /// <summary>Raised when people may have been hired or given other work.</summary>
@@ -49,7 +49,7 @@ public sealed class Headquarters
     public int GetCurrentStaff() => GetStaffForLevel(staffLevel);
     public int GetAssignedStaff() => GetCurrentStaff() - GetAvalibleStaff();
 
-    /// <summary>Below 0 when more was promised than there are people.</summary>
+    /// <summary>The number of staff without work. Negative if more people are at work than the team has.</summary>
     public int GetAvalibleStaff()
     {
         var game = Game.instance;
@@ -76,7 +76,7 @@ public sealed class Headquarters
     public int GetMaxStaffForHQLevel(int inLevel) => GetStaffForLevel(Balance.levelData[Math.Min(inLevel, Balance.levelData.Length) - 1].MaxStaffLevel);
     public int GetMaxStaffForCurrentHQLevel() => GetMaxStaffForHQLevel(hqLevel);
 
-    /// <summary>The tier in which the next level opens.</summary>
+    /// <summary>The tier in which the next level can be built.</summary>
     public int nextLevelOpensAt => isMaxLevel ? int.MaxValue : Balance.levelData[hqLevel].UnlocksAtTier;
 
     /// <summary>The price of this many more staff levels, less the discount from the factory's projects.</summary>

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The factory's research: what is done, what runs, and what could be begun.</summary>
+/// <summary>Manages the factory's research projects: those that are completed, running or available.</summary>
 public sealed class ProjectsManager
 {
     private HeadquartersData mData = new();
@@ -13,7 +13,10 @@ public sealed class ProjectsManager
         ShowFinishedProject();
     }
 
-    /// <summary>A project may end while the game is closed, so the device remembers that one was running.</summary>
+    /// <summary>
+    /// Tells the player when a project has been finished, even while the
+    /// game was closed. For that, the device remembers that one was running.
+    /// </summary>
     private void ShowFinishedProject()
     {
         var (queue, notice) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.ProjectFinished);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The parts on a team's two cars.</summary>
+/// <summary>The parts in a team's two cars.</summary>
 public abstract class CarParts
 {
     public abstract int GetCarStat(CarStat stat, int car_index);
@@ -55,7 +55,7 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
     public void PreviewNewPart(Part part, int car_index) => mPreviewParts[Slot(car_index)] = part;
     public void ClearPreviewParts() => Array.Clear(mPreviewParts);
 
-    /// <summary>The race engineer works on one part at a time.</summary>
+    /// <summary>Sets the part that the race engineer improves. He works on one part at a time.</summary>
     public void SetEngineerImprovedPart(Part part, CarStat stat)
     {
         ClearEngineerImprovedPart();

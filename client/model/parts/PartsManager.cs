@@ -83,10 +83,10 @@ public sealed class PartsManager
         Workshop.IsOpen(department.Part) && balanceData?.GetPartBalanceData(department.Part, department.Level + 1) is { } next
         && Workshop.IsUnlocked(next) && Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next));
 
-    /// <summary>Negative once it is finished.</summary>
+    /// <summary>The time until a part is finished; negative after that.</summary>
     public static TimeSpan GetBuildTimeRemaining(BuildingPart building) => ServerTime.GetCorrectedLocalTimeOffset(building.EndTime) - Services.Current.Clock.UtcNow;
 
-    /// <summary>Finished parts of which the player hasn't heard yet.</summary>
+    /// <summary>Finished parts that the player hasn't been told about yet.</summary>
     public List<PartType> untoldParts { get; } = [];
 
     /// <summary>Tells the player once about each finished part, even if it was finished during a race or while the game was closed.</summary>
@@ -98,7 +98,7 @@ public sealed class PartsManager
             if (partsData.Building[i] is not { } building || GetBuildTimeRemaining(building) > TimeSpan.Zero) continue;
             if (untoldParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.ToldOfPart}{i}") == $"{building.EndTime}") continue;
 
-            // On these pages the player sees the finished part anyway.
+            // No message on these pages, because the player sees the finished part there.
             if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) NoteTold((PartType)i);
             else
             {
@@ -109,7 +109,7 @@ public sealed class PartsManager
         }
     }
 
-    /// <summary>Remembers that the player knows about the part that this department has finished.</summary>
+    /// <summary>Remembers that the player knows about the finished part, so that he isn't told again.</summary>
     public void NoteTold(PartType part)
     {
         untoldParts.Remove(part);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The lead engineer, and those who would like to be.</summary>
+/// <summary>Manages the lead engineer, and the applicants for his post.</summary>
 public sealed class EngineerManager
 {
     private readonly FrontendBonuses mBonuses;
@@ -14,7 +14,7 @@ public sealed class EngineerManager
 
     public Engineer? engineer => mData.Engineer;
 
-    /// <summary>Seconds that the crew takes to change tyres under him.</summary>
+    /// <summary>How many seconds the crew needs for a tyre change with this lead engineer.</summary>
     public float GetPitStopTime(Engineer? lead) => BalanceData.GetPitStopTime(lead, mBonuses);
 
     // ---- Applicants for his post ----
@@ -30,6 +30,6 @@ public sealed class EngineerManager
     public int[] GetSlotsBestFirst() => [.. Enumerable.Range(0, applicantSlots).OrderByDescending(slot => GetApplicant(slot)?.ovr ?? 0)
         .ThenBy(slot => GetApplicant(slot) is { } applicant && BalanceData.GetBonus(applicant.bonusID)?.isNegTrait == true)];
 
-    /// <summary>Time until new applicants come; negative once they are due.</summary>
+    /// <summary>The time until there are new applicants; negative after that.</summary>
     public TimeSpan GetApplicantRefreshTimespan() => TimeSpan.FromMilliseconds(mData.ApplicantRefreshTime - Headquarters.Now);
 }

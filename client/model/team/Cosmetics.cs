@@ -23,13 +23,13 @@ public sealed class CosmeticContainer
     public int IntID;
     public GameEnums.Rarity rarity;
 
-    /// <summary>What it shows: a picture's name, a text, or a livery's number.</summary>
+    /// <summary>The content of the item: the name of a picture, a text, or the number of a livery.</summary>
     public string data = "";
     public bool isVisible;
 }
 
 /// <summary>
-/// Cosmetic items that a long career earns. Each of eight career figures has a
+/// Cosmetic items as rewards for a long career. Each of eight career statistics has a
 /// ladder of rewards, and one call collects every step that the player has reached.
 /// </summary>
 public sealed class PlayerCareerRewards

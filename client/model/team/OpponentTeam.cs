@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// An opponent in a race. The look of a computer team is drawn at random, but seeded by the
-/// match, so that it is always the same there; its name and strength come from the championship.
+/// An opponent in a race. The look of a computer team is random, but depends on the match, so
+/// that it is always the same in that match. Its name and strength come from the championship.
 /// </summary>
 public sealed class OpponentTeam : Team
 {
@@ -54,17 +54,17 @@ public sealed class OpponentTeam : Team
     public override CarParts carParts => mCarParts;
     public override LiveryPropertiesEntry? GetLiveryData() => mLiveryDataTeam;
 
-    /// <summary>A reported name gives way to another one, the same every time.</summary>
+    /// <summary>The name of the team. A name that players have reported is replaced by another one, which is always the same.</summary>
     public override string teamName => isBot ? mBotName : mSanitizedTeamName.Length > 0 ? mSanitizedTeamName : displayName;
 
-    /// <summary>An opponent's parts are secret, but the backend tells the performance of his cars.</summary>
+    /// <summary>The stat of one of the team's cars. An opponent's parts are secret, but the backend sends the performance of his cars.</summary>
     public override int GetStat(CarStat carStat, int carIndex, bool includeTraits = true, bool includeStrategy = true) =>
         carStat == CarStat.Performance && (carIndex == 0 ? Car1Perf : Car2Perf) is > 0 and var known
             ? known : base.GetStat(carStat, carIndex, includeTraits, includeStrategy);
 
     // ---- Computer teams ----
 
-    /// <summary>The regular computer teams race in their own colours.</summary>
+    /// <summary>Links the team to its data in the simulation. The championship's own computer teams get their colours there.</summary>
     public override void AddSimulationData(SimulationTeamData? simulationTeam)
     {
         base.AddSimulationData(simulationTeam);
@@ -113,11 +113,11 @@ public sealed class OpponentTeam : Team
     public void SetupLiveryFromItemId(int liveryID)
     {
         mLiveryDataTeam = CarRenderManager.instance.GetLivery(liveryID) ?? CarRenderManager.instance.GetFirstLivery();
-        // Starts to build the car's shape on other threads, so that the race's first frame doesn't have to wait for one kind of car after the other.
+        // Start to build the car's 3D model on other threads, so that the first frame of the race doesn't have to wait for it.
         CarRenderManager.instance.IsShaped(mLiveryDataTeam);
     }
 
-    /// <summary>A team that only exists in the scripted first race.</summary>
+    /// <summary>Sets up a team that only exists in the scripted first race.</summary>
     public void SetupForScript(string name, int livery)
     {
         mBotName = name;

@@ -3,13 +3,13 @@ using Career;
 /// <summary>The player's own team. It lives as long as the game and drives race after race.</summary>
 public sealed class PlayerTeam : Team
 {
-    /// <summary>The driver whom the tutorial gives for the first race.</summary>
+    /// <summary>The ID of the driver in the player's second car in the very first race.</summary>
     private const string FirstRaceDriver = "DC25";
 
     private string? mRivalID = "";
     private bool mIsSubmittingTeamToPlayFab, mIsSubmittingRaceTeamToPlayFab;
 
-    /// <summary>Set up from the deck of an event; that one is never submitted.</summary>
+    /// <summary>Whether the team was set up from the deck of an event. Such a team is never submitted to the backend.</summary>
     public bool isEventTeam { get; private set; }
     private LiveryPropertiesEntry? mLentCar;
 
@@ -22,7 +22,7 @@ public sealed class PlayerTeam : Team
 
     // ---- Cards ----
 
-    /// <summary>Cards that the player doesn't own are made from the balance data.</summary>
+    /// <summary>Puts the cards of a deck into the team's cars. Cards that the player doesn't own are created from the balance data.</summary>
     public void Setup(TeamSerialized? deck, bool isEvent)
     {
         isEventTeam = isEvent;
@@ -41,7 +41,7 @@ public sealed class PlayerTeam : Team
         RefreshTraits();
     }
 
-    /// <param name="useFirstRaceDrivers">The drivers of the very first race, who belong to nobody yet.</param>
+    /// <param name="useFirstRaceDrivers">Whether to use the drivers of the very first race, whom the player doesn't own yet.</param>
     public void SetupTutorialTeam(bool useFirstRaceDrivers)
     {
         var inventory = Game.instance.inventoryManager;
@@ -91,7 +91,7 @@ public sealed class PlayerTeam : Team
 
     private void OnTeamSubmitted(FunctionReply reply)
     {
-        // Reset after a refusal, too: otherwise whatever waits for the end of this call would wait for ever.
+        // Reset this even if the backend has refused the team. Otherwise, code that waits for the end of this call would wait for ever.
         mIsSubmittingTeamToPlayFab = false;
         if (PlayFabUtils.CheckForError(reply)) return;
         Debug.Log("Team submitted successfully.  Submitting Race Stats");
@@ -148,7 +148,7 @@ public sealed class PlayerTeam : Team
 
     public int GetNumberOfStaffAssignedToDrivers() => (driver1?.contractDetails?.Staff ?? 0) + (driver2?.contractDetails?.Staff ?? 0);
 
-    /// <summary>Seconds for a tyre change, and whether traits help or hurt there.</summary>
+    /// <summary>How many seconds a tyre change takes, and whether traits make it faster or slower.</summary>
     public float GetPitTime(int carIndex, ref bool traitHelped, ref bool traitHurt, bool includeTraits = true)
     {
         var balance = Game.instance.titleDataManager.career.Engineers;

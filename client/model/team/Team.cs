@@ -2,14 +2,14 @@ using Career;
 using CardStat = Career.DriverBalanceData.DriverStats;
 
 /// <summary>
-/// A team as screens and race see it: two cars with their cards. All figures come from the rules that the backend
-/// races with, so what a screen shows is what counts.
+/// A team, with two cars and their cards. All stats are calculated by the same
+/// rules as in the backend, so that screens show the values that count in the race.
 /// </summary>
 public abstract class Team : ITeamSubject
 {
     public const int CAR_COUNT = 2;
 
-    /// <summary>Drivers, strategies and engines of cars 1 and 2, with which everybody begins.</summary>
+    /// <summary>The IDs of the cards that every player starts with: drivers, strategies and engines of cars 1 and 2.</summary>
     public static readonly string[] DEFAULT_TEAM = ["DC18", "DC40", "MC20", "MC4", "EC0", "EC0"];
 
     protected RSPPlayerData? mPlayerData;
@@ -28,7 +28,7 @@ public abstract class Team : ITeamSubject
     public string displayName { get; protected set; } = "";
     public string avatarURL { get; protected set; } = "";
 
-    /// <summary>Qualifying powers of both cars, as the backend measured them.</summary>
+    /// <summary>The qualifying strength of each car, as the backend has calculated it.</summary>
     public int Q1 { get; protected set; }
     public int Q2 { get; protected set; }
     public void SetQualifyingPowers(int car1, int car2) => (Q1, Q2) = (car1, car2);
@@ -43,7 +43,7 @@ public abstract class Team : ITeamSubject
     /// <summary>The bonuses from the headquarters; null for opponents, whose bonuses aren't known.</summary>
     protected virtual FrontendBonuses? Bonuses => null;
 
-    /// <summary>Seconds for a tyre change by the crew alone.</summary>
+    /// <summary>How many seconds the crew needs for a tyre change, without the effect of traits.</summary>
     protected virtual float CrewPitTime => 0;
 
     // ---- Cars and cards ----
@@ -112,13 +112,13 @@ public abstract class Team : ITeamSubject
     public int GetPartsStat(CarStat stat, int carIndex) => carParts?.GetCarStat(stat, carIndex) ?? 0;
 
     /// <summary>
-    /// A driver's skill with everything that counts before the race and,
-    /// unless they are filtered out, the race traits that always work.
+    /// A driver's skill before the race, with all bonuses. Race traits
+    /// that are always active are included, unless they are filtered out.
     /// </summary>
     public int GetDriverStat(int carIndex, CardStat stat, bool filterOutRaceTraits) => raceTeam.GetDriverStat(carIndex, stat)
         + (filterOutRaceTraits ? 0 : RaceBonus(carIndex, CarRaceTraits.GetBonusForDriverStat(stat)));
 
-    /// <summary>What traits add to the rating itself.</summary>
+    /// <summary>How much traits add directly to a driver's rating, apart from their effect on his skills.</summary>
     public int GetOverallModifier(int carIndex, bool filterOutRaceTraits)
     {
         var team = raceTeam;
@@ -138,7 +138,7 @@ public abstract class Team : ITeamSubject
 
     public float GetStat01(DriverStat driverStat, int carIndex) => Normalise(GetStat(driverStat, carIndex));
 
-    /// <summary>The skill from 0 to 1, with the race traits that are active at this moment.</summary>
+    /// <summary>A driver's skill from 0 to 1, with the race traits that are active at this moment.</summary>
     public float GetStat01IncludeConditionalRaceTraits(DriverStat driverStat, int carIndex)
     {
         if (mRacingVehicles[carIndex] == null && mSimulationTeam?.GetSimulationDriver(carIndex) is { } simDriver)
@@ -171,7 +171,7 @@ public abstract class Team : ITeamSubject
         };
     }
 
-    /// <summary>The strength from which the backend will work out the grid, before tyres and luck.</summary>
+    /// <summary>The strength from which the backend calculates the starting grid, before the effect of tyres and luck.</summary>
     public int GetQualifyingPower(int carIndex) => raceTeam.GetQualifyingPower(carIndex, Math.Max(0, Game.instance.player.playerChampionshipData.currentSeriesID));
 
     /// <summary>How many laps ahead the weather can be forecast.</summary>

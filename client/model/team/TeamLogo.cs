@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The colours that made-up logos are drawn in.</summary>
+/// <summary>The colours of generated team logos.</summary>
 public sealed class UILogoColorsAsset
 {
     public static readonly UILogoColorsAsset instance = new();
@@ -11,7 +11,7 @@ public sealed class UILogoColorsAsset
     public readonly (SKColor Top, SKColor Bottom)[] backgroundGradients = [.. TeamColours.instance.teamColours.Select(team => (team.primaryColor, team.tertiaryColor))];
 }
 
-/// <summary>A made-up logo: an icon on a shape, each in one colour or in a gradient.</summary>
+/// <summary>A generated team logo: an icon on a background, each in one colour or a gradient.</summary>
 public sealed class TeamLogo
 {
     public const int INVALID_INDEX = -1;
@@ -33,7 +33,10 @@ public sealed class TeamLogo
         else mLogoGradientIndex = RandomUtility.GetRandom(0, Colours.logoGradients.Length);
     }
 
-    /// <summary>Icon and background have either a colour or a gradient each; the index of the other one is <see cref="INVALID_INDEX"/>.</summary>
+    /// <summary>
+    /// Creates a logo. The icon and the background each have either a colour
+    /// or a gradient; the index of the other is <see cref="INVALID_INDEX"/>.
+    /// </summary>
     public TeamLogo(int logoIcon, int backgroundIcon, int logoColor, int logoGradient, int backgroundColor, int backgroundGradient)
     {
         (this.logoIcon, this.backgroundIcon) = (logoIcon, backgroundIcon);
@@ -49,7 +52,7 @@ public sealed class TeamLogo
     public SKColor GetLogoColor() => HasLogoGradient() ? defaultColor : Colours.logoColors[mLogoColorIndex];
     public SKColor GetBackgroundColor() => HasBagroundGradient() ? defaultColor : Colours.backgroundColors[mBackgroundColorIndex];
 
-    /// <returns>Null if the icon has a single colour.</returns>
+    /// <returns>The two colours of the icon's gradient; null if it has a single colour.</returns>
     public (SKColor Top, SKColor Bottom)? GetLogoGradient() => HasLogoGradient() ? Colours.logoGradients[mLogoGradientIndex] : null;
     public (SKColor Top, SKColor Bottom)? GetBackgroundGradient() => HasBagroundGradient() ? Colours.backgroundGradients[mBackgroundGradientIndex] : null;
 }

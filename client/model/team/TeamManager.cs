@@ -104,8 +104,8 @@ public sealed class TeamManager
     }
 
     /// <summary>
-    /// Gives each player the colours that belong to his name, as other pages show him; if another team
-    /// already has them, free ones. His cars get them only if another player has the same livery.
+    /// Makes sure that all players have different colours. Each has the colours that go with his name, as on other pages,
+    /// or free ones if another team already has those. His cars get them only if another player has the same livery.
     /// </summary>
     private void TellPlayersApart()
     {

@@ -1,4 +1,4 @@
-/// <summary>Rooms in which friends race each other: the way in, the room itself, and who is invited.</summary>
+/// <summary>Lobbies, also called rooms, in which friends race each other: creating and joining them, their members, and invitations.</summary>
 public sealed class PlayWithFriends
 {
     public readonly PlayWithFriends_CodeResolver codeResolver = new();
@@ -20,7 +20,7 @@ public sealed class PlayWithFriends
     public static bool IsPlayerInLobby() => sInstance is { mIsPlayerInLobby: true };
     public void SetPlayerInLobby(bool isInLobby) => mIsPlayerInLobby = isInLobby;
 
-    /// <summary>The race is run without computer teams; their places stay empty.</summary>
+    /// <summary>Whether the race is run without computer teams, so that their places stay empty.</summary>
     public bool usesInvisibleBots => lobbyManager.dataManager.UsingInvisibleBots();
 
     public void OnStart() => invitesManager.OnStart(this);
@@ -39,7 +39,7 @@ public sealed class PlayWithFriends
     }
 
     /// <summary>Call when the player is no longer in a room.</summary>
-    /// <param name="isHeard">Whether the room's server knows that. Otherwise it is told when the connection is back.</param>
+    /// <param name="isHeard">Whether the room's server knows that the player has left. Otherwise it is told when the connection is back.</param>
     public void Reset(bool isHeard = true)
     {
         var room = dataManager.GetGroupID();
@@ -47,20 +47,20 @@ public sealed class PlayWithFriends
         lobbyManager.Reset();
         mIsPlayerInLobby = false;
         dataManager.ClearData();
-        // Friends who were invited into that room aren't on their way into the next one.
+        // Forget the sent invitations, because they don't lead into the player's next room.
         invitesManager.GetInvitesSent().Clear();
-        // The host's tier is forgotten, because he may have reached a higher one by the next time.
+        // Forget the host's tier, because he may have reached a higher one by the next time.
         Services.Current.LobbyHost = ("", 0);
         if (isHeard) return;
         loginManager.SayGoodbye(room);
-        // Otherwise the game would look for this room again at its next start.
+        // Delete the mark that the player is in this room. Otherwise the game would try to reconnect to it at the next start.
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
     }
 
     public void Destroy() => invitesManager.Destroy();
 }
 
-/// <summary>Which room the player is in.</summary>
+/// <summary>The ID and the code of the room that the player is in.</summary>
 public sealed class PlayWithFriends_DataManager
 {
     private long mGroupID;

@@ -1,4 +1,4 @@
-/// <summary>All that members and host ask of the server. Each request is sent until it is answered.</summary>
+/// <summary>The requests of members and host to the room's server. Each is repeated until it is answered.</summary>
 public sealed class PlayWithFriends_ActionManager
 {
     public readonly PlayWithFriends_LobbyManager lobbyManager;
@@ -63,7 +63,7 @@ public abstract class PlayWithFriends_Action : MatchStage
         });
     }
 
-    /// <summary>The messages to send. They are made anew for each attempt, so that the player's latest choice is sent.</summary>
+    /// <summary>Creates the messages to send. Called for each attempt, so that the player's latest choice is sent.</summary>
     protected abstract IEnumerable<object> Orders();
 
     /// <returns>Whether the request is finished.</returns>
@@ -123,7 +123,7 @@ public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, Pla
         Begin();
     }
 
-    /// <summary>Ends the request. Members who haven't been removed by then may stay.</summary>
+    /// <summary>Ends the request. Members who haven't been removed by then stay in the room.</summary>
     public override void Stop()
     {
         base.Stop();

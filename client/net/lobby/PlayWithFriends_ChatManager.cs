@@ -1,7 +1,7 @@
 /// <summary>A chat line that the server hasn't confirmed yet.</summary>
 public sealed record PWFChatSendEntry(int chatMessageID, PWFChatEntry data);
 
-/// <summary>The members' chat. It has six lines to choose from, which every game shows in its own language.</summary>
+/// <summary>The chat of a room's members. It has six lines to choose from, which every game shows in its own language.</summary>
 public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
 {
     public const float sendChatInterval = 2, lobbyChatDisplayTimeSec = 5;
@@ -23,7 +23,7 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
         (mChatMessageIDCounter, lastChatUpdateTimeMS, mCurrentChatTimeMS, mTimer) = (0, -1, -1, 0);
     }
 
-    /// <summary>Says a line. The player sees it at once; it is sent within two seconds.</summary>
+    /// <summary>Sends a chat line. The player sees it at once; the server gets it within two seconds.</summary>
     public void Chat(int chatOption)
     {
         if (!manager.manager.mIsPlayerInLobby) return;
@@ -67,7 +67,7 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
         }
     }
 
-    /// <summary>Takes new lines from the server. It repeats those of the last moments in case they were lost, so known ones are left out.</summary>
+    /// <summary>Adds new chat lines from the server. The server repeats recent ones in case they were lost, so known ones are left out.</summary>
     private void SyncChat(RSPChatSyncGroup news)
     {
         mChat.AddRange(news.chatUpdates.Where(line => line != null && line.serverTimeMS > lastChatUpdateTimeMS && line.authorPlayfabID != client.data.mPlayfabPlayerID

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The end of a room's code names the server that holds it; the backend knows where that is.</summary>
+/// <summary>Finds a room's server by the end of the room's code. The backend knows the server's address.</summary>
 public sealed class PlayWithFriends_CodeResolver
 {
     public const int uniqueCodeLength = RoomCodes.OfRoom + RoomCodes.OfServer, maxResolves = 3;

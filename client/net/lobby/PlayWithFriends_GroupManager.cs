@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>One of the room's ten places.</summary>
+/// <summary>One of a room's ten slots for players.</summary>
 public sealed class PWFGroupSlot(bool inIsHost)
 {
     public string playfabID { get; private set; } = "";
@@ -9,7 +9,7 @@ public sealed class PWFGroupSlot(bool inIsHost)
     public bool isHost => inIsHost;
     public bool isPlayer => status != GroupSlotStatus.Bot;
 
-    /// <summary>Null until the player's name is known.</summary>
+    /// <summary>The player's public data; null until it is loaded.</summary>
     public UserPlayfabData? playerData { get; private set; }
     public VIPStatus membership { get; private set; }
     public Dictionary<string, string> Cosmetics { get; private set; } = [];
@@ -22,8 +22,8 @@ public sealed class PWFGroupSlot(bool inIsHost)
     public bool IsValid() => !isPlayer || playfabID.Length > 0 && playerData != null;
 }
 
-/// <summary>A member's name and looks, as the backend gave them a while ago.</summary>
-/// <param name="Cosmetics">The looks that the member has chosen for his team; empty until they are known, or if he never chose any.</param>
+/// <summary>A member's name and cosmetics, as last loaded from the backend.</summary>
+/// <param name="Cosmetics">The cosmetics that the member has chosen for his team; empty until they are loaded, or if he never chose any.</param>
 public sealed record PWFUserDataEntry(UserPlayfabData playerData, VIPStatus membership, Dictionary<string, string> Cosmetics, double lastUpdateTimeSec)
 {
     public const float maxAliveTimeSec = 3600;
@@ -44,7 +44,7 @@ public sealed class PlayWithFriends_GroupManager
     private readonly List<string> mKickedPlayers = [];
     private List<PWFGroupSlot> mCachedSlots = [];
 
-    /// <summary>While the server is being told whether the player is ready, his own place already shows it.</summary>
+    /// <summary>Whether the player's own slot already shows a new ready state that the server hasn't confirmed yet, and that state.</summary>
     private bool mForceClientReady, mIsClientReadyOverride;
 
     public PlayWithFriends_GroupManager(PlayWithFriends_LobbyManager inManager) => (mManager, mDataCache) = (inManager, new(this));
@@ -59,8 +59,8 @@ public sealed class PlayWithFriends_GroupManager
     }
 
     /// <summary>
-    /// Forgets the player's own changes that the server hasn't confirmed: whether he is
-    /// ready, and whom he has removed. From then on, the room is shown as the server has it.
+    /// Discards the player's own changes that the server hasn't confirmed: whether he is ready,
+    /// and which members he has removed. After that, the room is shown as the server has it.
     /// </summary>
     public void ForgetWishes()
     {
@@ -128,10 +128,7 @@ public sealed class PlayWithFriends_GroupManager
         TryForceSetClientReady();
     }
 
-    /// <summary>
-    /// Marks everybody as not ready, because they have to say so again for
-    /// the next race; only the host counts as ready, since he starts it.
-    /// </summary>
+    /// <summary>Marks all players except the host as not ready, because they have to confirm again for the next race.</summary>
     public void ForgetReadiness()
     {
         foreach (var slot in mSlots) slot.SetReady(slot.isHost);
@@ -146,7 +143,7 @@ public sealed class PlayWithFriends_GroupManager
     public PWFGroupSlot[] GetSlots_Cloned() => Array.ConvertAll(mSlots, slot => slot.Clone());
 }
 
-/// <summary>The members' names. Each is asked for once an hour.</summary>
+/// <summary>A cache of the members' names and cosmetics. Each member's are requested once an hour.</summary>
 public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager manager)
 {
     private readonly Dictionary<string, PWFUserDataEntry> mCache = [];
@@ -175,7 +172,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
 
     private void Fetch(string id)
     {
-        // The looks are requested before the name, so that the member appears with his own badge.
+        // Request the cosmetics before the name, so that the member appears with his own badge.
         Dictionary<string, string> cosmetics = [];
         PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([UserDataManager.COSMETICS_SELECTION], id), reply =>
         {
@@ -184,7 +181,8 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
         }, _ => { });
         PlayFabUtils.SendRequest(new GetPlayerProfileRequest(id), profile =>
             Store(id, new(new() { PlayFabId = id, DisplayName = profile.DisplayName, AvatarUrl = profile.AvatarUrl }, VIPManager.GetVIPStatusFromTags(profile.Tags), cosmetics, Clock.RealTime)),
-            // The room must not wait for ever because one name can't be read. It is requested again after half a minute.
+            // If the name can't be loaded, store the member without one, because the room
+            // would otherwise wait for ever. The name is requested again after half a minute.
             _ => Store(id, new(new() { PlayFabId = id }, VIPStatus.NotVIP, cosmetics, Clock.RealTime - PWFUserDataEntry.maxAliveTimeSec + 30)));
     }
 

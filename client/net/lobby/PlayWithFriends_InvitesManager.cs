@@ -8,7 +8,7 @@ public sealed record PWFInviteSentEntry(FriendData data, long sentDateUTCMS)
     public bool HasExpired(long now) => now >= sentDateUTCMS + expirationTimeMS;
 }
 
-/// <summary>Invites friends into the player's room, and shows him theirs, one at a time.</summary>
+/// <summary>Invites friends into the player's room, and shows him their invitations, one at a time.</summary>
 public sealed class PlayWithFriends_InvitesManager
 {
     private readonly List<PWFInviteData> mQueue = [];
@@ -78,7 +78,7 @@ public sealed class PlayWithFriends_InvitesManager
     public void InvitationClosed() => mInvitationBeingShowed = false;
     public void ClearQueue() => mQueue.Clear();
 
-    /// <summary>Drops the invitations into a room that the player has entered, whichever way he took.</summary>
+    /// <summary>Removes the invitations to a room once the player has entered it, however he got there.</summary>
     public void OnRoomEntered(string code) => mQueue.RemoveAll(invitation => invitation.GroupUniqueCode == code);
 
     public void TryRemoveInvitedFriends()

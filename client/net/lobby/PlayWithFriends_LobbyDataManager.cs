@@ -1,4 +1,4 @@
-/// <summary>What the room's members share: the race, its options, and the countdown to it.</summary>
+/// <summary>The room's shared data: the race, its options, and the countdown to it.</summary>
 public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManager manager)
 {
     public const int raceStartDurationTimer = 15000;
@@ -8,10 +8,13 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     private PWFLobbyOptions mLobbyOptions = new();
     private long mStartRaceTimeMS = None, mCurrentServerTimeMS = None;
 
-    /// <summary>The part of the last frames that didn't fill a whole millisecond. Without it, the countdown would run slow.</summary>
+    /// <summary>The fraction of a millisecond that was left after the last frame. Without it, the countdown would run slow.</summary>
     private float mRestMS;
 
-    /// <summary>Whether the player has left the race, but the server doesn't know yet. He sees the room as if it did.</summary>
+    /// <summary>
+    /// Whether the player has left the race, but the server doesn't know
+    /// yet. Until then, the room is shown to him as if the server did.
+    /// </summary>
     public bool mLeavesRace { get; private set; }
 
     public GroupState mState { get; private set; }
@@ -58,11 +61,11 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
                     manager.listener?.OnRaceStart();
                 }
             }
-            // The race was called off, or is over.
+            // Stop the countdown, because the race was cancelled or is over.
             else (mStartRaceTimeMS, mCurrentServerTimeMS) = (None, None);
         }
-        // What the host has just chosen stays until the server has confirmed it. Otherwise
-        // the server's older state would replace it, and then be sent back to the server.
+        // Keep the host's latest choice until the server has confirmed it. Otherwise the
+        // server's older state would replace it, and then be sent back to the server.
         if (room.raceDetails != null && !manager.actionManager.raceDetailsAction.IsOnItsWay) SyncRaceDetails(room.raceDetails);
         if (room.lobbyOptions != null && !manager.actionManager.lobbyOptionsAction.IsOnItsWay) SyncLobbyOptions(room.lobbyOptions);
     }

@@ -1,7 +1,7 @@
-/// <summary>Whether the player may do what he wants to do in the room.</summary>
+/// <summary>The result of a player's action in the room: whether he may do it.</summary>
 public enum PWFActionStatus { Failed, HostOnlyAction, MemberOnlyAction, InvalidParameters, Success }
 
-/// <summary>The room as its pages see it.</summary>
+/// <summary>The functions of the room that its pages use.</summary>
 public interface IPWFLobbyManager
 {
     PWFActionStatus SetRaceDetails(PWFRaceDetails? details);
@@ -25,7 +25,7 @@ public interface IPWFLobbyManager
     void Stop();
 }
 
-/// <summary>What happens in the room.</summary>
+/// <summary>Receives the events of the room.</summary>
 public interface IPWFLobbyEvents
 {
     void OnUIUpdateRequest();
@@ -39,10 +39,10 @@ public interface IPWFLobbyEvents
     void OnClientReady();
     void OnClientUnready();
 
-    /// <summary>The countdown to the race has begun.</summary>
+    /// <summary>Called when the countdown to the race begins.</summary>
     void OnRaceStart();
 
-    /// <summary>The countdown is over.</summary>
+    /// <summary>Called when the countdown to the race is over.</summary>
     void RaceStarted();
 }
 
@@ -92,8 +92,8 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     public void Stop() => statusManager.Stop();
 
     /// <summary>
-    /// Stops all that is still going on between the server and this room. Otherwise a player on his way
-    /// into another room could still be removed from this one, leave by an earlier request, or be led back.
+    /// Stops all requests about this room. Otherwise a player on his way into another room
+    /// could still be removed from this one, leave by an earlier request, or be led back.
     /// </summary>
     public void StopAll()
     {
@@ -178,7 +178,8 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     }
 
     /// <summary>
-    /// Closes the questions that only make sense in the room. A player who still answered them would wait for ever, or reach nobody.
+    /// Closes dialogs that only make sense in the room. If the player still
+    /// answered one, he would wait for ever, or his answer would reach nobody.
     /// </summary>
     private void TakeQuestionsBack()
     {
@@ -262,11 +263,11 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         if (error is not (PlayWithFriendsError.Join_Failed_GroupNotFound or PlayWithFriendsError.Join_Failed_Banned))
         {
             Notice?.DisplayError(error);
-            // If the service was updated meanwhile, the player can't come back before he has logged in again. This tells him so.
+            // If the service was updated meanwhile, the player has to log in again before he can come back. Tell him so.
             MatchStage.TellLogout();
             return;
         }
-        // Further attempts would count as guessing codes, and the server would refuse the player other rooms, too.
+        // Stop trying to reconnect. Further attempts would count as guessing codes, and the server would refuse the player other rooms, too.
         Notice?.Hide();
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
         End(ServerMaintenanceDialogBox.WhyNotBack(error), Texts.JoinFailedTitle);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Lets a player who waits for a room give up.</summary>
+/// <summary>Lets the player cancel while he waits to enter a room.</summary>
 public interface IPWFLoginManagerActions { void Stop(); }
 
 public interface IPWFCreateGroupHandler
@@ -27,8 +27,8 @@ public interface IPWFJoinGroupHandler
 public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerActions
 {
     /// <summary>
-    /// Seconds for which the server is told that the player has left. By then the
-    /// room counts him as disconnected, or has taken him along into its race.
+    /// Seconds for which the game keeps telling the server that the player has left. After
+    /// that, the room counts him as disconnected, or has taken him along into its race.
     /// </summary>
     private const float SaysGoodbyeFor = 60;
 
@@ -262,7 +262,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         handler?.OnJoinGroup_Complete(reply);
     }
 
-    /// <summary>Ends everything. The handlers aren't told, not even of answers that are still under way.</summary>
+    /// <summary>Stops creating, joining and leaving rooms. The handlers aren't called, not even for replies that are still on their way.</summary>
     public void Stop()
     {
         StopLoops();

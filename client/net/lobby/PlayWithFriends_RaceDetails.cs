@@ -1,4 +1,4 @@
-/// <summary>The race that the room has settled on.</summary>
+/// <summary>The settings of the room's next race, as chosen by the host.</summary>
 public sealed class PlayWithFriends_RaceDetails
 {
     public enum WeatherSetup { Wet, Dry, Random, Count }

@@ -6,7 +6,7 @@ public interface IPWFReconnectGroupHandler
     void OnClientLobbyReconnectCancelled();
 }
 
-/// <summary>Takes a player who has lost his connection back into his room, and tries until it works or he has had enough.</summary>
+/// <summary>Takes a player who has lost the connection back into his room. Tries until it succeeds or he cancels.</summary>
 public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManager manager) : IPWFJoinGroupHandler
 {
     public const float reconnectIntervalSec = 5;
@@ -35,7 +35,7 @@ public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManage
         if (mIsReconnecting && mReconnectFailed && (mReconnectTimer += Clock.RealDelta) >= reconnectIntervalSec) Try();
     }
 
-    /// <param name="cancelled">By the player, who then leaves the room.</param>
+    /// <param name="cancelled">Whether the player has cancelled, which means that he leaves the room.</param>
     public void Stop(bool cancelled)
     {
         var handler = mHandler;

@@ -3,20 +3,20 @@ public interface IRaceOrders
 {
     void Take(MultiplayerOrder order);
 
-    /// <summary>Seconds that a stop for this work would take; null if that isn't known.</summary>
+    /// <summary>Seconds that a pit stop for new tyres or a repair would take; null if unknown.</summary>
     float? ExpectPitTime(int car, bool tyres, bool repair);
 }
 
 /// <summary>
-/// What the player is about to order for a car. An order shows at once in the car's data; whoever runs the race then
-/// confirms or corrects it.
+/// The orders that the player is setting for a car. They show at once in the
+/// car's data; the simulation or the match server then confirms or corrects them.
 /// </summary>
 public sealed class MultiplayerTargetVehicleData
 {
     public int engineMode = (int)EngineMode.Medium, drivingStyle = (int)DrivingStyle.Neutral;
     public bool fixCarCondition;
 
-    /// <summary>Fuel to leave the pits with.</summary>
+    /// <summary>Laps of fuel that the car should have when it leaves the pits.</summary>
     public float targetFuelLaps;
     public int teamOrders;
 
@@ -31,7 +31,7 @@ public sealed class MultiplayerTargetVehicleData
 
     public void Start(RacingVehicle inVehicle) => mVehicle = inVehicle;
 
-    /// <summary>Forgets all plans: the car stays as it is.</summary>
+    /// <summary>Resets the orders to the car's current settings.</summary>
     public void UpdateToCurrentData()
     {
         (engineMode, drivingStyle, teamOrders) = (Data.engineMode, Data.drivingStyle, Data.teamOrders);
@@ -73,7 +73,7 @@ public sealed class MultiplayerTargetVehicleData
     public void Order_ChangeAttackMode(AttackModeController.Mode inMode) => Send(new ORDSetAttackMode { attackMode = (short)(Data.attackMode = inMode) });
     public void Order_ChangeFanBoostMode(FanBoostController.Mode inMode) => Send(new ORDSetFanBoostMode { fanBoostMode = (short)(Data.fanBoostMode = inMode) });
 
-    /// <summary>To the race on this machine, or else to the match server.</summary>
+    /// <summary>Sends an order to the simulation on this machine or, in an online race, to the match server.</summary>
     private void Send(MultiplayerOrder order)
     {
         order.targetVehicleID = (short)mVehicle.id;

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>How a car fares in the race: all that displays, commentary and radio know of it.</summary>
+/// <summary>A car's state in the race: laps, tyres, fuel, condition and orders, as displays, commentary and radio read them.</summary>
 public sealed class MultiplayerVehicleData
 {
     public TyreSet tyreSet = new();
@@ -24,11 +24,11 @@ public sealed class MultiplayerVehicleData
     public int standingsPosition;
     public float sessionTime, lastLapTime;
 
-    /// <summary>The lap that took <see cref="lastLapTime"/>.</summary>
+    /// <summary>The number of the lap whose time is <see cref="lastLapTime"/>.</summary>
     public int lastLap;
     public int teamOrders;
 
-    /// <summary>What the ordered stop will take, in seconds.</summary>
+    /// <summary>Seconds that the ordered pit stop will take: in total, and for tyres, fuel and repair.</summary>
     public float totalPitTime, tyrePitTime, fuelPitTime, repairTimeImpact;
 
     /// <summary>The tyres ordered for the next stop; <c>Count</c> if none are.</summary>
@@ -80,7 +80,7 @@ public sealed class MultiplayerVehicleData
             Game.instance.sessionManager.raceDirector.eliminationModeDirector.TryEliminateDriver(mVehicle);
     }
 
-    /// <summary>Tyres, fuel and condition.</summary>
+    /// <summary>Updates the car's tyres, fuel and condition.</summary>
     public void UpdateCar(RegularNetworkState inState)
     {
         UpdateTyreSet((TyreSet.Compound)inState.tyreCompound, inState.tyreCondition);
@@ -105,7 +105,7 @@ public sealed class MultiplayerVehicleData
         fuel.isFuelLocked = inState.isFuelLocked;
     }
 
-    /// <summary>What the ordered stop will take.</summary>
+    /// <summary>Updates how long the ordered pit stop will take.</summary>
     public void UpdatePitStop(MSG_ORDER_PitData_Acknowledgement inStop)
     {
         (totalPitTime, tyrePitTime, fuelPitTime, repairTimeImpact) = (inStop.totalPitTime, inStop.tyrePitTime, inStop.fuelPitTime, inStop.repairTimeImpact);

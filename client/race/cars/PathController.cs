@@ -9,7 +9,7 @@ public sealed class PathController
         Track, Pitlane, PitlaneEntry, PitlaneExit, PitboxEntry, PitboxExit, GarageEntry, GarageExit, CrashLane, Count,
     }
 
-    /// <summary>A car's place on one kind of path.</summary>
+    /// <summary>A car's position on one of the circuit's paths, such as the track or the pit lane.</summary>
     public sealed class Path
     {
         public PathType pathType;
@@ -115,8 +115,8 @@ public sealed class PathController
     {
         if (before > .75f && now < .25f)
         {
-            // The way from the grid to the line is no lap, and neither is the one after
-            // the flag. In the pits, a race on this machine reports the lap itself.
+            // Neither the stretch from the grid to the start line nor the lap after the chequered
+            // flag is counted. In the pits, a race on this machine reports the lap itself.
             if (!data.hasSeenChequeredFlag && mLapOnFarSide is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.raceOrders == null))
                 data.UpdateCurrentLap(Math.Min(lap, data.currentLap) + 1);
             data.OnCrossingStartFinishLine();
@@ -124,7 +124,8 @@ public sealed class PathController
         }
         // The car is back behind the line: its position had been guessed too far ahead while no updates came.
         else if (before < .25f && now > .75f && mLapOnFarSide is { } last) data.currentLap = Math.Min(data.currentLap, last);
-        // Away from the line, the reported lap fits the position on screen. After a gap in the updates the car may already be past the far side.
+        // Far from the start line, the reported lap number matches the car's position on
+        // screen. After a gap in the updates the car may already be past the far side.
         var laps = now < before ? now - before + 1 : now - before;
         if (now is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLapOnFarSide = data.currentLap;
     }
@@ -136,7 +137,7 @@ public sealed class PathController
     /// </summary>
     public float GetLapProgress01() => mVehicle.vehicleData is var data && (data.currentLap > 0 || data.hasCrossedStartLine && (mLapOnFarSide != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
 
-    /// <summary>Metres.</summary>
+    /// <summary>The length of a lap in metres.</summary>
     public float lapLength => GetPath(PathType.Track).data.racingLineSpline.length;
 
     /// <summary>

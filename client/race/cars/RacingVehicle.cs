@@ -7,7 +7,7 @@ public sealed class RacingVehicle : Vehicle
     public readonly Driver driver;
     public readonly SimulationCar car;
 
-    /// <summary>0 or 1 within the team.</summary>
+    /// <summary>The car's index in its team: 0 or 1.</summary>
     public readonly int carID;
 
     /// <summary>The first car of the standings, and this car's neighbours there; null if there is none.</summary>

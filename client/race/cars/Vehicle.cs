@@ -36,13 +36,13 @@ public abstract class Vehicle
 
     public VisualVehicle? visualVehicle => mVisualVehicle;
 
-    /// <summary>Only for cars that were created with a visual.</summary>
+    /// <summary>The transform of the car's model. Only call this for cars that were created with a model.</summary>
     public Transform visualTransform => mVisualVehicle!.Node.Transform;
 
     /// <summary>The car's position as the race reports it, without smoothing.</summary>
     public SimVector3 position { get; private set; }
 
-    /// <summary>As a share of a full turn to the right.</summary>
+    /// <summary>The direction in which the car points, as a share of a full turn to the right.</summary>
     public float heading01 { get; private set; }
 
     public virtual void OnSessionStart() { }
@@ -60,7 +60,7 @@ public abstract class Vehicle
         (mVisualVehicle, mVisualVehicleManager) = (null, null);
     }
 
-    /// <param name="between">The position between two steps of the simulation: some frames take more steps than others, and the car has to move evenly.</param>
+    /// <param name="between">Where to draw the car: a position interpolated between two simulation steps, because some frames take more steps than others and the car has to move evenly.</param>
     public void SetPosition(SimVector3 inPosition, SimVector3? between = null)
     {
         position = inPosition;
@@ -89,7 +89,7 @@ public abstract class Vehicle
         if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.Look(ahead);
     }
 
-    /// <summary>Call when the car is placed somewhere instead of driving there.</summary>
+    /// <summary>Clears the stored positions. Call when the car is placed somewhere instead of driving there.</summary>
     public void ForgetWay()
     {
         Array.Clear(mQueuedPositions);

@@ -13,7 +13,7 @@ public sealed class VehicleManager
     public SafetyVehicle? safetyVehicle => mSafetyVehicle;
     public VisualVehicleManager GetVisualVehicleManager => mVisualVehicleManager!;
 
-    /// <summary>In the order of their numbers.</summary>
+    /// <summary>All racing cars, in the order of their numbers.</summary>
     public ReadOnlySpan<RacingVehicle> vehicles => mVehicles.AsSpan(0, mVehicleCount)!;
 
     public void Start() => mVisualVehicleManager = new();
@@ -34,7 +34,7 @@ public sealed class VehicleManager
         mSafetyVehicle = null;
     }
 
-    /// <summary>Two cars a team, in the order of the teams, and the safety car.</summary>
+    /// <summary>Creates two cars for each team, in the order of the teams, and the safety car.</summary>
     public void CreateVehiclesForSession(Championship inChampionship, Visuals inVisuals = Visuals.Create)
     {
         RemoveVehicles();

@@ -18,7 +18,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
 
     private RaceManager Race => simulation().raceManager;
 
-    /// <summary>Lights out.</summary>
+    /// <summary>Starts the race as the start lights go out.</summary>
     public void StartRace()
     {
         simulation().StartRace();
@@ -28,7 +28,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         mRegulateStateTimer = mRegulateStateCooldownTime;
     }
 
-    /// <summary>One frame.</summary>
+    /// <summary>Simulates one frame of the race and copies the result onto the game's cars.</summary>
     public void Update(bool forceRegularUpdate)
     {
         var wasRunning = simulation().state == SimulationState.Race;
@@ -124,7 +124,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
 
     public float? ExpectPitTime(int car, bool tyres, bool repair) => Race.vehicleManager.GetVehicle(car)?.setup.ExpectTime(tyres, repair);
 
-    /// <summary>Orders take effect at once.</summary>
+    /// <summary>Applies an order of the player at once.</summary>
     public void Take(MultiplayerOrder order)
     {
         var player = Race.gameData.teams.Find(team => !team.isBot)!.player;

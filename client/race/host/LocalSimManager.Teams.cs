@@ -1,7 +1,7 @@
 using Career;
 using RaceTeam = Team;
 
-// Who races, how good they are, and from where they start.
+// The teams of a race on this machine, their performance data and the starting grid.
 public sealed partial class LocalSimManager
 {
     private const int Opponents = 9;
@@ -11,16 +11,16 @@ public sealed partial class LocalSimManager
     private MSG_Wrapper_SetupTeamsConfig? teamRaceStats;
     private RSPPlayerQualifyingData[]? mGrid;
 
-    /// <summary>Whether the ten teams are known.</summary>
+    /// <summary>Whether the ten teams have been chosen and set up.</summary>
     public bool areTeamsPrepared { get; private set; }
 
-    /// <summary>Whether the teams' figures are known.</summary>
+    /// <summary>Whether the teams' performance data has arrived.</summary>
     public bool areTeamsStatsReady { get; private set; }
 
-    /// <summary>Whether the simulation has got the teams, their figures and the grid.</summary>
+    /// <summary>Whether the simulation has received the teams, their performance data and the grid.</summary>
     public bool dataReadyForSim { get; private set; }
 
-    /// <summary>Why there can be no race; null while nothing has failed. The caller leads the player back home.</summary>
+    /// <summary>The error that keeps the race from starting; null if there is none. The caller leads the player back home.</summary>
     public string? preparationFailure { get; private set; }
 
     private static string PlayerID => MultiplayerClient.instance.data.mPlayfabPlayerID;
@@ -130,7 +130,7 @@ public sealed partial class LocalSimManager
         PushRaceStatsToSim();
     }
 
-    /// <summary>Figures and grid arrive in any order; the simulation gets both together, once.</summary>
+    /// <summary>Passes the teams' performance data and the grid to the simulation, once both have arrived.</summary>
     private void PushRaceStatsToSim()
     {
         if (teamRaceStats == null || mGrid == null || dataReadyForSim) return;

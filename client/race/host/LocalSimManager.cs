@@ -17,7 +17,7 @@ public sealed partial class LocalSimManager
     public int raceLength { get; private set; }
     public int rulesetID { get; private set; }
 
-    /// <summary>-1 for a dry race.</summary>
+    /// <summary>The number of the race's weather curve; -1 for a dry race.</summary>
     public short weatherCurve { get; private set; } = -1;
 
     /// <summary>The current race if it is a quick race; null in a career.</summary>
@@ -31,7 +31,7 @@ public sealed partial class LocalSimManager
 
     public void Start() => Boot();
 
-    /// <summary>Forgets the race, so that nothing of it is taken for the next one.</summary>
+    /// <summary>Clears what is known about the race that the player has left, so that none of it affects the next one.</summary>
     public void OnRaceLeft()
     {
         (quickRace, isTrial) = (null, false);
@@ -106,7 +106,7 @@ public sealed partial class LocalSimManager
         return GetWeatherCurve(climate, venue.RainChance / 100f, Game.instance.player.playerChampionshipData.currentChampionshipID, venue);
     }
 
-    /// <summary>Draws whether it rains, and how; some races have their weather fixed.</summary>
+    /// <summary>Decides at random whether it rains, and picks a weather curve; null for a dry race. For some races the curves are fixed.</summary>
     private byte[]? GetWeatherCurve(ClimateEntry climate, float chanceOfRain01, int championshipID, Circuit venue)
     {
         if (!climate.canRain || RandomUtility.GetRandom01(Services.Current.RaceRandom) > chanceOfRain01) return TakeCurve(-1);
@@ -130,7 +130,7 @@ public sealed partial class LocalSimManager
 
     public static byte[] GetTrackBytes(int inCircuit) => LocalRedisCache.GetCircuit(inCircuit);
 
-    /// <summary>Always succeeds: a number without a curve gets the nearest one.</summary>
+    /// <summary>Gets a weather curve by its number. Always succeeds: an unknown number gives the nearest curve.</summary>
     public static bool TryGetWeatherCurve(int inCurve, out byte[] outBytes)
     {
         outBytes = LocalRedisCache.GetWeatherCurve(inCurve);
@@ -165,10 +165,10 @@ public sealed partial class LocalSimManager
 
     // ---- The race ----
 
-    /// <summary>Lights out.</summary>
+    /// <summary>Starts the race as the start lights go out.</summary>
     public void StartRaceTutorialSim() => mMirror.StartRace();
 
-    /// <summary>One frame of the race.</summary>
+    /// <summary>Simulates one frame of the race.</summary>
     public void UpdateTutorialSim(bool forceRegularUpdate) => mMirror.Update(forceRegularUpdate);
     public void FrequentUpdate() => mMirror.FrequentUpdate();
     public void RegularUpdate() => mMirror.RegularUpdate();

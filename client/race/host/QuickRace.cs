@@ -11,10 +11,10 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
     public const RaceSessionLength Length = RaceSessionLength.Medium;
     public const int MaxLaps = 25;
 
-    /// <summary>Three dry tyres, stops, a virtual safety car.</summary>
+    /// <summary>The special rules of quick races: three dry compounds, pit stops and a virtual safety car.</summary>
     public const int Ruleset = 3;
 
-    /// <param name="circuit">A number or a name.</param>
+    /// <param name="circuit">The circuit's number or name.</param>
     /// <exception cref="InvalidDataException">There is no such circuit.</exception>
     public static QuickRace At(string circuit, int laps, QuickRaceWeather weather) => new((int)CircuitNames.Find(circuit), 0, laps, weather);
 
@@ -45,7 +45,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
     }
 }
 
-/// <summary>Ten teams out of the generator under the names of the computer teams. The player gets one from the middle.</summary>
+/// <summary>The teams of a quick race: ten generated ones, with the names of the computer teams. The player gets one of average strength.</summary>
 public sealed class GeneratedRaceField(int seed) : ILocalRaceField
 {
     private const int PlayersStrength = 4;

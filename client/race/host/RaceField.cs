@@ -1,9 +1,9 @@
 using Career;
 
-/// <summary>Where the teams of a local race come from. Answers arrive on a later frame.</summary>
+/// <summary>Provides the teams of a race on this machine. Its callbacks run on a later frame.</summary>
 public interface ILocalRaceField
 {
-    /// <returns>Null when there is nobody to race against.</returns>
+    /// <returns>The ids of the opponents; null if there are none.</returns>
     IReadOnlyList<string>? GetOpponents();
 
     /// <summary>Whether the opponents keep their order; otherwise they are shuffled.</summary>

@@ -19,7 +19,7 @@ public sealed class Championship
 
     public void Destroy() => ClearTeams();
 
-    /// <summary>Ten teams, the player's first. Names and drivers come with the teams' own data.</summary>
+    /// <summary>Creates the race's ten teams, the player's first. Names and drivers come with the teams' own data.</summary>
     public void PrepareSimTeams()
     {
         ClearTeams();
@@ -27,7 +27,7 @@ public sealed class Championship
         CreateLocalSimTeams();
     }
 
-    /// <summary>Gives the player's colour to this team: in an online match he can be any of them.</summary>
+    /// <summary>Gives the player's colour to the team with this index: in an online match, any of the teams can be his.</summary>
     public void GivePlayersColour(int inTeam)
     {
         var colours = TeamColours.instance;

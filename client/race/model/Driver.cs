@@ -5,7 +5,7 @@ public sealed class Driver : Person, IPerson, ISessionDriver
     private int mTeamDriverID;
     private Team? mTeam;
 
-    /// <summary>0 or 1: the car of the team.</summary>
+    /// <summary>Which of the team's cars the driver has: 0 or 1.</summary>
     public int teamDriverID => mTeamDriverID;
 
     public void SetTeam(SimulationTeamData inTeam, int inDriverID) => (mTeamData, mTeamDriverID, mTeam) = (inTeam, inDriverID, null);

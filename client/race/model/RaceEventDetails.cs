@@ -1,6 +1,6 @@
 using SpecialTypes = Career.ChampionshipRulesetData.SpecialTypes;
 
-/// <summary>The race itself: where, how long, in which weather, by which special rules.</summary>
+/// <summary>A race's circuit, length, weather and special rules.</summary>
 public sealed class RaceEventDetails
 {
     public SessionDetails.SessionType sessionType = SessionDetails.SessionType.Race;

@@ -10,10 +10,10 @@ public sealed class SimulationTeamData
         public int standingsPosition;
         public bool hasMovedUp;
 
-        /// <summary>The team that was passed.</summary>
+        /// <summary>The name of the team that this team has just overtaken in the team standings.</summary>
         public string rivalTeamName;
 
-        /// <summary>Until when the move is shown, on the engine's clock.</summary>
+        /// <summary>Until when the team standings show that the team has moved up; compared with <c>Clock.Time</c>.</summary>
         public float displayTimeOut;
     }
 
@@ -49,7 +49,10 @@ public sealed class SimulationTeamData
     public TeamColor GetTeamColor() => mTeamColor;
     public void SetTeamColor(TeamColor color) => mTeamColor = color;
 
-    /// <summary>The race's display shows both cars in the rival's colour; badge and people stay as they are.</summary>
+    /// <summary>
+    /// Makes this the player's rival: the race display shows its cars in
+    /// the rival's colour. The team's badge and people keep their colours.
+    /// </summary>
     public void SetAsRival() => mTeamColor = new(mTeamColor) { carColor = TeamColours.instance.rivalColour.carColor };
 
     public void SetTeamStandingsPosition(int inPosition, string inRivalTeamName, bool inInitialUpdate)

@@ -1,9 +1,9 @@
-/// <summary>What is left in a car's tank, as the race reports it.</summary>
+/// <summary>The fuel in a car's tank, as the race reports it.</summary>
 public sealed class Fuel
 {
     public float fuelLapCount;
 
-    /// <summary>Laps of fuel more, or less, than the rest of the race needs.</summary>
+    /// <summary>The fuel that will be left at the end of the race, in laps; negative if it won't last.</summary>
     public float fuelLapDelta;
 
     /// <summary>Whether the car saves fuel on its own and takes no other engine mode.</summary>
@@ -31,12 +31,12 @@ public sealed class Fuel
         return 0;
     }
 
-    /// <summary>Counts a started lap as a whole one.</summary>
+    /// <summary>How many laps the fuel lasts, rounded up.</summary>
     public int GetFuelLapsRemaining() => (int)MathF.Ceiling(GetFuelLapsRemainingDecimal());
 
     public float GetTargetFuelLapDelta() => fuelLapDelta;
 
-    /// <summary>Laps of fuel per lap, for the player's cars.</summary>
+    /// <summary>How many laps' worth of fuel one lap burns in the current engine mode. Only for the player's cars.</summary>
     public float GetFuelBurnRate() => mVehicle == null ? 0 : GetFuelBurnRate((EngineMode)mVehicle.vehicleData.engineMode);
 
     public float GetFuelBurnRate(EngineMode inMode)

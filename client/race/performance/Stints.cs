@@ -1,4 +1,4 @@
-/// <summary>Figures of a run on one set of tyres.</summary>
+/// <summary>A run on one set of tyres with one car setup: its laps, times and settings.</summary>
 public sealed class SetupStintData
 {
     private TyreSet.Compound mTyreCompound = TyreSet.Compound.Soft;
@@ -55,7 +55,7 @@ public static class SessionPenalty
     public enum State { None, UnderInvestigation, Cleared, Underway }
 }
 
-/// <summary>The stretches that a car raced on one set of tyres.</summary>
+/// <summary>The stints of a race: the laps that a car drives on one set of tyres.</summary>
 public static class SessionStints
 {
     public sealed class SessionStintData

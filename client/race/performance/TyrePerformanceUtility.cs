@@ -1,7 +1,7 @@
-/// <summary>How treads cope with water, and which one is best for the start.</summary>
+/// <summary>How well slicks, intermediates and wets cope with water, and which are best for the start.</summary>
 public static class TyrePerformanceUtility
 {
-    /// <returns>1 where the tread works best, falling to 0 with less and with more water.</returns>
+    /// <returns>How well the tread works: 1 at its best, falling to 0 with less and with more water.</returns>
     public static float GetPerformanceForSurfaceWater(Tread inTread, float inNormalizedWater) =>
         TyrePerformance.GetPerformanceForSurfaceWater(inTread, inNormalizedWater);
 

@@ -3,7 +3,7 @@ public sealed class TyreSet : SimTyreSet
 {
     private sealed record CompoundInfo(Tread Tread, string ShortName, float Durability, float Speed);
 
-    /// <summary>By compound.</summary>
+    /// <summary>Tread, short name, durability and speed of each compound, indexed by compound.</summary>
     private static readonly CompoundInfo[] CompoundInfos =
     [
         new(Tread.Slick, "U", 0.16f, 6 / 7f), new(Tread.Slick, "SS", 0.36f, 5 / 7f), new(Tread.Slick, "S", 0.48f, 4 / 7f),
@@ -33,14 +33,14 @@ public sealed class TyreSet : SimTyreSet
         return Rules.IsRuleActive(RuleType.Pitting) ? Choice[inOption] : Compound.AllWeather;
     }
 
-    /// <summary>What the crew can fit, dry tyres first.</summary>
+    /// <summary>The compounds that the crew can fit in this race, dry ones first.</summary>
     public static IReadOnlyList<Compound> Offer =>
         [.. new[] { TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets }.Select(GetTyreCompound).Distinct()];
 
-    /// <summary>What everybody drives on as long as it stays dry.</summary>
+    /// <summary>The compounds for a dry track: slicks or, in races without pit stops, all-weather tyres.</summary>
     public static IEnumerable<Compound> OfTheDay => Offer.Where(static compound => GetTread(compound) is Tread.Slick or Tread.AllWeather);
 
-    /// <summary>The tyres for players who leave the choice to the crew.</summary>
+    /// <summary>The tyres for the start of a car for which none were chosen.</summary>
     public static TyreOption GetRecommendedTyreOptionRightNow() => GetRecommendedTreadRightNow() switch
     {
         Tread.HeavyTread => TyreOption.Wets,

@@ -43,14 +43,14 @@ public sealed class DesignDataManager
         AssetBundleManager.instance.GetAsset<byte[]>(TraitManager.RACE_TRAITS_SIM_DATA_FNAME, AssetBundleNames.SIM_BALANCE_DATA) is { } published
             ? SimContent.GetRaceTraits(published) : SimContent.GetFile(TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
 
-    /// <summary>A layout without documents of its own uses those of the first layout.</summary>
+    /// <summary>Reads a balance file of a circuit's layout. A layout without its own files uses those of the first layout.</summary>
     private static byte[] GetLayoutBytes(int circuit, int layout, string document)
     {
         var known = CircuitBuilder.Venue((ECircuit)circuit).Layouts.Length;
         return GetBytes($"{circuit}_{(layout < known ? layout : 0)}_{document}");
     }
 
-    /// <returns>Null for rules that don't change the balance.</returns>
+    /// <returns>The balance data of these special rules; null if they don't change the balance.</returns>
     /// <exception cref="InvalidOperationException">The remote configuration doesn't know the rules.</exception>
     public static byte[]? GetRulesetDesignData(int rulesetID)
     {
@@ -81,12 +81,12 @@ public sealed class DesignDataManager
         GetTyrePerformanceDesignData(TyreChoice.Here(Game.instance.sessionManager.raceRules.tyreCompoundsAvailable)[inOption]);
 }
 
-/// <summary>Circuits and weather as a race reads them, by number.</summary>
+/// <summary>The data of circuits and weather curves, by number, in the binary form that the simulation reads.</summary>
 public static class LocalRedisCache
 {
     public static byte[] GetCircuit(int circuit) => CircuitBuilder.Blob((ECircuit)circuit);
 
-    /// <summary>A number without a curve gets the nearest one.</summary>
+    /// <summary>An unknown number gives the nearest curve.</summary>
     public static byte[] GetWeatherCurve(int curve) => SimContent.GetWeatherCurve(Math.Clamp(curve, 0, SimContent.WeatherCurveNames.Count - 1));
 
     public static WeatherCurve ReadWeatherCurve(int curve) =>

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>How a driver finished.</summary>
+/// <summary>A driver's result in the race.</summary>
 public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInventoryItem? inCard, Team inTeam, int inPoints)
 {
     public DriverInventoryItem? driverCard = inCard;
@@ -21,7 +21,7 @@ public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInvento
     public readonly bool fastestLap = Game.instance.sessionManager.GetVehicleWithFastestLap()?.id == inVehicle.id;
 }
 
-/// <summary>How a team finished: the sum of its cars.</summary>
+/// <summary>A team's result in the race: the points of both cars together.</summary>
 public sealed class RaceResultTeamEntry(Team inTeam, int inPoints, int inTopDriverPos)
 {
     public readonly Team team = inTeam;
@@ -55,10 +55,10 @@ public sealed class EventResultsManager
     /// <summary>The tyres that the player chose to start on; each a <see cref="TyreOption"/>.</summary>
     public int playerCar1OptionIndex, playerCar2OptionIndex;
 
-    /// <summary>In the order of the team standings.</summary>
+    /// <summary>The teams' results, best team first.</summary>
     public List<RaceResultTeamEntry> teamResults => mTeamResults;
 
-    /// <summary>In the order of the finish.</summary>
+    /// <summary>The drivers' results, in finishing order.</summary>
     public List<RaceResultDriverEntry> driverResults => mDriverResults;
 
     public void Start() => Reset();
@@ -120,7 +120,7 @@ public sealed class EventResultsManager
 
     // ---- The race ----
 
-    /// <summary>Adds to what there is; <see cref="Reset"/> begins anew.</summary>
+    /// <summary>Adds the results of all cars in these standings to the lists. Call <see cref="Reset"/> before a new race.</summary>
     public void SetResults(IReadOnlyList<RacingVehicle> inStandings)
     {
         var session = Game.instance.sessionManager;

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>What each tyre is worth in qualifying.</summary>
+/// <summary>How much qualifying power each tyre compound adds in this race.</summary>
 public sealed class QualifyingManager
 {
     public readonly record struct TyreCompoundQualifyingPower(Compound compound, int qualifyingPower);

@@ -23,7 +23,7 @@ public sealed class RaceDirector
     internal static bool IsActive(RuleType rule) => Game.instance.sessionManager.raceRules.IsRuleActive(rule);
 }
 
-/// <summary>Races in which the last cars of each lap are eliminated.</summary>
+/// <summary>The rules of elimination races, in which the last cars of each lap drop out.</summary>
 public sealed class EliminationModeDirector
 {
     /// <summary>The last safe place of each lap, or -1 if nobody is eliminated. Worked out on first use, when the field is complete.</summary>
@@ -66,7 +66,7 @@ public sealed class EliminationModeDirector
     }
 }
 
-/// <summary>Races in which two groups of teams drive against each other.</summary>
+/// <summary>The rules of races in which two groups of teams drive against each other.</summary>
 public sealed class TeamModeDirector
 {
     public bool Active { get; private set; }

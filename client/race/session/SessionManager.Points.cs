@@ -1,6 +1,6 @@
 using Career;
 
-// What places are worth.
+// The points and the prize money for each finishing position.
 public sealed partial class SessionManager
 {
     private const int Places = 20;
@@ -10,7 +10,10 @@ public sealed partial class SessionManager
 
     private void ClearRacePoints() => (mPointsForPosition, mPrizeMoneyForPosition, mLowestPointsPosition) = (null, null, null);
 
-    /// <summary>The first call decides for which kind of race points are worked out; they are kept until the race is left.</summary>
+    /// <summary>
+    /// The points for a finishing position. They are worked out on the first call,
+    /// for the kind of race given there, and kept until the player leaves the race.
+    /// </summary>
     public int GetPointsForPosition(int position, GameModes game_mode, EventChampionshipData? event_data)
     {
         if (mPointsForPosition == null) CacheRacePoints(game_mode, event_data);

@@ -9,7 +9,7 @@ public sealed partial class SessionManager
     /// <summary>Numbered as in the simulation.</summary>
     public enum Flag { None, Green, Yellow, Chequered, SafetyCar, VirtualSafetyCar, SafetyCarEnding }
 
-    /// <summary>What the sponsor expects.</summary>
+    /// <summary>The finishing position that the sponsor asks for, and the reward for it.</summary>
     public struct SessionTarget { public int position, reward; }
 
     public Action? OnFastestLapChanged, OnLeaderLapEnd, FlagChanged, OnSessionStart, OnSessionEnd;
@@ -53,7 +53,7 @@ public sealed partial class SessionManager
     public CircuitScene? circuit => mCircuit;
     public Championship championship => mChampionship!;
 
-    /// <summary>Null until a championship has been set.</summary>
+    /// <summary>The race's circuit, length, weather and rules; null until <see cref="SetChampionship"/> was called.</summary>
     public RaceEventDetails eventDetails => mEventDetails!;
     public Flag flag => mFlag;
     public float time => 0;
@@ -70,7 +70,7 @@ public sealed partial class SessionManager
     public float fastestLapTime => mFastestLapTime;
     public float fastestPitStop => mFastestPitStop;
 
-    /// <summary>The same race for displays.</summary>
+    /// <summary>The interface through which displays read this race.</summary>
     public IRaceView view => mView ??= new(this);
     private LiveRaceView? mView;
 
@@ -170,7 +170,7 @@ public sealed partial class SessionManager
         if (Game.instance.player.playerChampionshipData?.currentSeries is { } series) mTarget.reward = series.SponsorBonus;
     }
 
-    /// <summary>Nothing of the last race may show in the next one.</summary>
+    /// <summary>Clears what is left from the last race, and gives the teams their pit garages.</summary>
     public void PrepareForSession()
     {
         mStandings.Clear();
@@ -319,7 +319,7 @@ public sealed partial class SessionManager
 
     public void UpdateStandings() => mStandings.Sort(static (a, b) => a.mStandingsPosition.CompareTo(b.mStandingsPosition));
 
-    /// <summary>Applies the last reported places, even those that would be shown a little later.</summary>
+    /// <summary>Applies the last reported place of every car, even if it is still queued to be shown later.</summary>
     public void TakeLastPlaces()
     {
         foreach (var vehicle in mStandings) vehicle.TakeLastPlace();

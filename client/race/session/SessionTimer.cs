@@ -1,4 +1,4 @@
-/// <summary>A car's laps and gaps.</summary>
+/// <summary>A car's lap times, and its gaps to other cars.</summary>
 public sealed class SessionTimer
 {
     public enum SectorStatus { NoStatus, Slower, DriverFastest, SessionFastest }
@@ -7,7 +7,7 @@ public sealed class SessionTimer
     {
         public readonly float[] sector = new float[sectorCount];
 
-        /// <summary>0 until it is reported.</summary>
+        /// <summary>The lap time in seconds; 0 until it is reported.</summary>
         public float time;
         public float gapToLeader;
         public int number, position;

@@ -8,7 +8,7 @@ public sealed partial class CircuitScene : Component
     private const float CornerAngle = 7;
     private bool[] mCorners = [];
 
-    /// <summary>The number of the venue.</summary>
+    /// <summary>An <see cref="ECircuit"/>. All layouts of a venue have the same one.</summary>
     public int circuitNumber { get; private set; }
 
     /// <summary>The layout that is raced, with its pit lane and garages.</summary>
@@ -34,7 +34,7 @@ public sealed partial class CircuitScene : Component
 
     public PathDataComponent GetTrackPath() => mGeometry.GetTrackPath();
 
-    /// <param name="gate">Of the lap.</param>
+    /// <param name="gate">The gate's index on the lap.</param>
     public bool IsCorner(int gate) => mCorners[gate];
 
     public PathDataComponent GetTrackPath(int inLayout)
@@ -43,7 +43,7 @@ public sealed partial class CircuitScene : Component
         return GetTrackPath();
     }
 
-    /// <summary>If the circuit doesn't have the layout, its first one is used.</summary>
+    /// <summary>Switches to a layout of the circuit; to the first one if the circuit doesn't have this layout.</summary>
     public void SetTrackLayout(int inLayout, bool inIgnoreInvalid = false)
     {
         if (inLayout < 0 || inLayout >= CircuitBuilder.Venue((ECircuit)circuitNumber).Layouts.Length) inLayout = 0;
@@ -64,7 +64,7 @@ public sealed partial class CircuitScene : Component
 
     public void ClearPitGarageTeamAssignment() => mTeamPitGaragesByTeam.Clear();
 
-    /// <summary>Where there are more teams than garages, the last ones share.</summary>
+    /// <summary>Gives a team its pit garage. If there are more teams than garages, the last teams share one.</summary>
     public void AssignTeamToPitGarage(int inIndex, SimulationTeamData inTeam) =>
         mTeamPitGaragesByTeam[inTeam] = mGeometry.teamPitGarages[Math.Min(inIndex, teamPitGarageCount - 1)];
 
@@ -89,13 +89,13 @@ public sealed partial class CircuitScene : Component
 
     public void SimulationUpdate() => ShowFinish();
 
-    /// <summary>Marks the places on the grid under the cars.</summary>
+    /// <summary>Paints a grid box under each car on the starting grid.</summary>
     public void CalculateGridPositions() => PlaceGridBoxes();
 
-    /// <summary>Prepares what the first rain needs. It takes a moment, so it is best called while nothing moves.</summary>
+    /// <summary>Prepares the shaders for a change of weather. That takes a moment, so call it while nothing moves on screen.</summary>
     public void PrepareForWeather() => RehearseWeather();
 
-    /// <summary>Marks where attack mode is armed.</summary>
+    /// <summary>Puts arrows on the road where cars arm their attack mode.</summary>
     public void CalculateChevrons() => PlaceChevrons();
 
     partial void OnLayoutChanged();

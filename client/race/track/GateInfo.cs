@@ -1,4 +1,4 @@
-/// <summary>Who passed a gate of the lap, and when.</summary>
+/// <summary>The cars that have passed a gate of the lap, with their times.</summary>
 public sealed class GateInfo
 {
     public record struct GateStandingsData(RacingVehicle vehicle, float time);

@@ -1,7 +1,7 @@
 /// <summary>The tyre plan for the whole race of one of the player's cars, made before the start.</summary>
 public static class FirstTyres
 {
-    /// <summary>Null in races without stops.</summary>
+    /// <summary>The car's tyre plan for the whole race; null in races without pit stops.</summary>
     public static TyrePlan? Plan(int car)
     {
         var session = Game.instance.sessionManager;
@@ -14,14 +14,14 @@ public static class FirstTyres
             lane, work, session.GetTyreQualifyingBoost);
     }
 
-    /// <summary>The tyres for players who leave the choice to the crew: all-weather tyres in races without stops.</summary>
+    /// <summary>The compound on which the crew starts the car if the player doesn't choose: all-weather tyres in races without pit stops.</summary>
     public static Compound Recommend(int car) => Plan(car)?.First ?? Compound.AllWeather;
 
-    /// <summary>Null until the player has made his choice for this race.</summary>
+    /// <summary>The compound that the player has chosen for the start; null until he has chosen.</summary>
     public static Compound? Chosen(int car) => (TyreOption)Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car) is not TyreOption.AutoPick and var chosen
         ? TyreSet.GetTyreCompound(chosen) : null;
 
-    /// <summary>How many laps a new set lasts.</summary>
+    /// <summary>How many laps a new set of this compound lasts on the car.</summary>
     public static float LapsOf(int car, Compound compound) =>
         TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), SimGameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length));
 }

@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// A race to look at, wherever it runs: on this machine, on a match server, or in a test. Everything is read when it is
-/// asked for; nothing here changes the race but the orders of the player's cars.
+/// A race as displays read it, wherever it runs: on this machine, on a match server, or in a test.
+/// All values are current when they are read. Only orders to the player's cars change the race.
 /// </summary>
 public interface IRaceView
 {
@@ -16,7 +16,7 @@ public interface IRaceView
     int Lap { get; }
     int LapCount { get; }
 
-    /// <summary>0 at the start, 1 at the end.</summary>
+    /// <summary>How much of the race is over, from 0 to 1.</summary>
     float Progress { get; }
 
     /// <summary>Seconds since the start if the session ends by time; null if laps are counted.</summary>
@@ -36,10 +36,10 @@ public interface IRaceView
     /// <summary>Whether the cars are electric.</summary>
     bool IsElectric { get; }
 
-    /// <summary>By number: car 2t and 2t + 1 belong to team t.</summary>
+    /// <summary>All cars by number: 2t and 2t + 1 are the cars of team t.</summary>
     IReadOnlyList<ICarView> Cars { get; }
 
-    /// <summary>By place.</summary>
+    /// <summary>All cars in the order of the standings.</summary>
     IReadOnlyList<ICarView> Standings { get; }
 
     /// <summary>Null before the first lap is completed.</summary>
@@ -54,19 +54,19 @@ public interface IRaceView
     RainType GetRainAt(float progress);
     CloudType GetCloudAt(float progress);
 
-    /// <summary>What a place is worth at the flag.</summary>
+    /// <summary>The points for a finishing position in this kind of race.</summary>
     int GetPoints(int position);
 
     /// <summary>The prize money for a finishing position, in thousands; 0 where nothing is paid.</summary>
     int GetPrize(int position);
 
-    /// <summary>The place that the sponsor asks for; 0 where nobody does.</summary>
+    /// <summary>The finishing position that the sponsor asks for; 0 without a sponsor.</summary>
     int SponsorTarget { get; }
 
     /// <summary>The player's rival team; -1 in races without one.</summary>
     int RivalTeam { get; }
 
-    /// <summary>Where attack mode is armed; null if none of the player's cars has it.</summary>
+    /// <summary>The position of the zone where cars arm their attack mode; null if none of the player's cars has it.</summary>
     System.Numerics.Vector3? AttackZone { get; }
 
     /// <summary>The last place that is safe from elimination at the end of a lap, counted from 0; null if nobody is eliminated.</summary>
@@ -74,23 +74,23 @@ public interface IRaceView
 
     PitLaneView PitLane { get; }
 
-    /// <summary>Advises the player's cars.</summary>
+    /// <summary>The team's advice on when its cars should stop, and for which tyres.</summary>
     PitWall PitWall { get; }
 
     /// <summary>Null while the safety car is in its garage.</summary>
     System.Numerics.Vector3? SafetyCarAt { get; }
 }
 
-/// <summary>A lap that a car has done.</summary>
+/// <summary>A lap that a car has completed.</summary>
 /// <param name="Time">0 until it is reported.</param>
 public readonly record struct LapView(int Number, float Time, float GapToLeader, int Position);
 
 public enum TraitSource { Driver, Strategy, Engine }
 
-/// <summary>Something that helps or hinders one of the player's cars.</summary>
+/// <summary>A trait that helps or hinders one of the player's cars, and where it comes from.</summary>
 public sealed record TraitView(TraitSource Source, BaseTrait Trait);
 
-/// <summary>A car in a race, as far as it can be seen from outside.</summary>
+/// <summary>A car in a race, as displays read it.</summary>
 public interface ICarView
 {
     int Number { get; }
@@ -119,7 +119,7 @@ public interface ICarView
     /// <summary>Laps completed.</summary>
     int Lap { get; }
 
-    /// <summary>0 to 1 round the lap.</summary>
+    /// <summary>How far round the lap the car is, from 0 to 1.</summary>
     float LapProgress { get; }
     SimVector3 WorldPosition { get; }
     float Speed { get; }
@@ -194,7 +194,7 @@ public interface ICarView
     System.Numerics.Vector3? PictureAt { get; }
 }
 
-/// <summary>What the player can tell a car. The race may refuse; then nothing changes.</summary>
+/// <summary>The orders that the player can give to a car. The race may refuse one; then nothing changes.</summary>
 public interface ICarOrders
 {
     /// <summary>Which engine modes the car has.</summary>
@@ -209,7 +209,7 @@ public interface ICarOrders
     /// <summary>Whether the car has passed the pit entry, so that a call counts for the next lap.</summary>
     bool HasPassedPits { get; }
 
-    /// <summary>Who speaks to the car.</summary>
+    /// <summary>The portrait of the engineer who talks to the driver on the radio.</summary>
     PortraitLook Engineer { get; }
 
     /// <summary>Whether the stop can still be cancelled. Within the last gates before the pit lane it can't.</summary>
@@ -229,13 +229,13 @@ public interface ICarOrders
     /// <summary>Seconds that a stop for this work would take.</summary>
     float ExpectPitTime(bool tyres, bool repair);
 
-    /// <summary>The ordered stop's seconds for tyres, fuel and repair, which are done one after the other.</summary>
+    /// <summary>How many seconds the ordered stop takes for tyres, fuel and repairs, which are done one after the other.</summary>
     (float Tyres, float Fuel, float Repair) PitSteps { get; }
 
-    /// <summary>What the crew can fit, dry tyres first.</summary>
+    /// <summary>The compounds that the crew can fit, dry ones first.</summary>
     IReadOnlyList<Compound> TyreOffer { get; }
 
-    /// <summary>How many laps a new set lasts.</summary>
+    /// <summary>How many laps a new set of this compound lasts.</summary>
     float GetTyreLaps(Compound compound);
 
     /// <summary>Seconds per lap that a set costs in this condition, 0 to 1.</summary>
@@ -246,7 +246,7 @@ public interface ICarOrders
 
     IReadOnlyList<DrivingStyle> DrivingStyles { get; }
 
-    /// <summary>Share of a new set that one lap in this style takes.</summary>
+    /// <summary>The wear that one lap in this driving style causes, as a share of a new set of tyres.</summary>
     float GetWearPerLap(DrivingStyle style);
 
     /// <summary>How many laps' worth of fuel one lap in this mode burns.</summary>

@@ -41,12 +41,12 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
     private static GameModes GameMode => MultiplayerClient.instance.data.mGameMode;
 
-    /// <summary>Whether nothing is at stake.</summary>
+    /// <summary>Whether this is a quick race, which brings neither points nor prizes.</summary>
     private static bool IsQuickRace => Game.instance.localSimManager.quickRace != null;
 
     public IReadOnlyList<ICarView> Cars => Fill(_byNumber, Vehicles.vehicles);
 
-    /// <summary>By the places that the cars have now; the session's own list follows once a second.</summary>
+    /// <summary>All cars by their current place, because <c>SessionManager.standings</c> is updated only once a second.</summary>
     public IReadOnlyList<ICarView> Standings
     {
         get
@@ -65,7 +65,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         return list;
     }
 
-    /// <summary>The same object for the same car, as long as the race lasts.</summary>
+    /// <summary>The view of a car. It stays the same object for the whole race.</summary>
     private ICarView ViewOf(global::RacingVehicle car)
     {
         if (_cars.TryGetValue(car, out var known)) return known;
@@ -102,7 +102,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         /// <summary>Null if the car behind is out of the race: its time stands still.</summary>
         public float? GapToBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false, hasCrossedStartLine: true } } ? Apart(car.timer.gapToBehind) : null;
 
-        /// <summary>At least a car's length: a car that has just been passed seems level until it is measured again.</summary>
+        /// <summary>
+        /// The size of a gap in seconds, at least 0.1: a car that has just been passed seems level until the gap is measured again.
+        /// </summary>
         private static float Apart(float gap) => Math.Max(Math.Abs(gap), .1f);
 
         public int LapsBehindLeader => car.GetLapsBehindLeader();
@@ -163,7 +165,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool HasPassedPits => !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && (IsGoingToPit ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID : LapProgress >= LastPitCall);
 
-        /// <summary>Without a lead engineer, the driver's own portrait.</summary>
+        /// <summary>The portrait of the lead engineer; without one, that of the driver.</summary>
         public PortraitLook Engineer => field.Head != 0 ? field
             : field = Game.instance.headquarters.engineerManager.engineer is { } engineer && UICharacterPortraitBody.PlayersColours() is { } colours
             ? colours.On(PortraitCode.Read(engineer.profileData.PortraitData) with { Staff = true, Headset = true, Sponsors = true }) : Portrait;

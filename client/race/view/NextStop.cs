@@ -6,7 +6,7 @@ public readonly struct NextStop(IRaceView race, ICarView car)
     /// <summary>The lap at whose end the car can stop.</summary>
     public int Lap => car.Lap + 1 + _lapsPassed;
 
-    /// <summary>How many laps away that point is.</summary>
+    /// <summary>The distance from the car to that stop, in laps.</summary>
     public float Way => 1 - car.LapProgress + _lapsPassed;
 
     /// <summary>
@@ -25,10 +25,10 @@ public readonly struct NextStop(IRaceView race, ICarView car)
     /// </summary>
     private float Lead => car.LastLapTime > 0 ? (car.GapToLeader ?? 0) / car.LastLapTime : 0;
 
-    /// <param name="laps">After the stop.</param>
+    /// <param name="laps">How many laps after the stop.</param>
     public float WaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, (Lap + Lead + laps) / Math.Max(1, race.LapCount)));
 
-    /// <summary>What each tread loses to the water on this many laps after the stop.</summary>
+    /// <summary>Seconds that each tread loses because of water on the track, over this many laps after the stop.</summary>
     public TreadCosts TreadsAfter(int laps)
     {
         var stop = this;

@@ -1,4 +1,4 @@
-/// <summary>What it costs to drive through the pit lane instead of staying on the track.</summary>
+/// <summary>The time that a car loses by driving through the pit lane instead of staying on the track.</summary>
 /// <param name="Cost">Seconds lost in the pit lane if a car drove through now, without any work.</param>
 /// <param name="Entry">Where the pit lane leaves the track, as a share of the lap.</param>
 /// <param name="UsualCost">The cost while the field races at full speed.</param>
@@ -41,7 +41,7 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
         return racing > 0 ? sum / racing : 0;
     }
 
-    /// <summary>What the lane costs a car that comes in at its next chance: by then the others may be racing again.</summary>
+    /// <summary>Seconds that the pit lane costs a car that comes in at its next chance. By then, the safety car phase may be over.</summary>
     public float CostFor(ICarView car) => car.IsInPitLane || WayIn(car) < SlowFor ? Cost : UsualCost;
 
     /// <summary>Laps to the next chance to stop; negative for a car that has turned in already.</summary>
@@ -62,7 +62,7 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     }
 }
 
-/// <summary>What a stop would cost now, and in which place the car would come out.</summary>
+/// <summary>Forecasts how many seconds a stop would cost now, and in which place the car would come out.</summary>
 /// <param name="Behind">The car that would be right ahead then; null if this one keeps the lead.</param>
 /// <param name="LastSafe">In elimination races, the last safe place on the lap after the stop.</param>
 /// <param name="Queue">How many of <see cref="Seconds"/> the car would spend waiting behind its team-mate.</param>
@@ -83,7 +83,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         var lane = race.PitLane;
         var queue = WaitForCrew(race, car);
         var seconds = lane.CostFor(car) + (work ?? PitLaneView.WorkOn(car)) + queue;
-        // Until the first gaps are measured all are level.
+        // Until the first gaps are measured, all cars count as level.
         var comesOut = (car.GapToLeader ?? 0) + seconds + LostOnTheWay(car, lane);
         var (position, carBehind, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
@@ -116,11 +116,11 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         : other.IsGoingToPit || other.LapProgress < lane.Entry && (WearsOut(race, lane, other) || HasWrongTyres(race, lane, other))
             ? CostOf(lane, other) : 0;
 
-    /// <summary>What worn-out tyres cost before they are changed.</summary>
+    /// <summary>Seconds that worn-out tyres cost the car before it reaches the pits.</summary>
     private static float LostOnTheWay(ICarView car, PitLaneView lane) =>
         car.IsInPitLane ? 0 : Math.Max(0, lane.WayIn(car) - car.TyreLaps) * WornOutLap(car);
 
-    /// <summary>Seconds that a whole lap without any tread loses.</summary>
+    /// <summary>Seconds that a car loses per lap on tyres that are completely worn out.</summary>
     private static float WornOutLap(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
 
     private static float CostOf(PitLaneView lane, ICarView car) => lane.CostFor(car) + PitLaneView.WorkOn(car);
@@ -152,7 +152,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         return laps > 0 && stop.TreadsAfter(1).Best != tread && stop.TreadsAfter(laps).LossOf(tread) > CostOf(lane, car) + Traffic;
     }
 
-    /// <summary>In the words of the pit wall.</summary>
+    /// <summary>The forecast in words, as the pit wall tells it to the player.</summary>
     public string Say()
     {
         var words = Localisation.Localise(Behind == null ? Texts.RadioStopLead : Position > LastSafe ? Texts.RadioStopKnockout : Texts.RadioStopCost, new StringVariableParser

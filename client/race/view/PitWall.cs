@@ -22,7 +22,7 @@ public sealed class PitWall(IRaceView race)
     }
 }
 
-/// <summary>What to do with the tyres of one of the player's cars.</summary>
+/// <summary>Advice about the tyres of one of the player's cars: whether and when to change them, and for which ones.</summary>
 /// <param name="Wins">Seconds gained by stopping at the next chance instead of later or never; negative if the stop can wait.</param>
 /// <param name="Chance">The lap at whose end the car can stop next.</param>
 /// <param name="AfterStop">The tyre plan for the time after that stop.</param>
@@ -64,7 +64,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
         return Later == null && !IsDue && !car.IsGoingToPit && left < LastOnes && car.TyreCondition / car.Orders!.GetWearPerLap(style) < left - Felt;
     }
 
-    /// <summary>In the words of the pit wall.</summary>
+    /// <summary>The advice not to stop yet, in words, as the pit wall tells it to the player.</summary>
     public string SayWait()
     {
         if (Later is not { } stop) return Localisation.Localise(Texts.RadioStayToFlag);

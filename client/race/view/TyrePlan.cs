@@ -4,13 +4,16 @@
 /// </summary>
 public sealed class TyrePlan
 {
-    /// <summary>At how many points of a lap the costs are taken: within one lap, tyres get slow and tracks get wet.</summary>
+    /// <summary>At how many points of a lap the time lost to wear and water is calculated, because both change within a lap.</summary>
     private const int Samples = 4;
 
     /// <summary>The share of the seconds in the balance data that tyres and water really cost a car. Measured, like the next one.</summary>
     private const float TyreCostFactor = .95f;
 
-    /// <summary>The same for tyres that are worn out: they cost more, because drivers are careful on them as well.</summary>
+    /// <summary>
+    /// What worn-out tyres really cost a car, as a multiple of the seconds in the
+    /// balance data. They cost more, because drivers are careful on them as well.
+    /// </summary>
     private const float FeltOnFinished = 1.7f;
 
     /// <summary>
@@ -36,15 +39,18 @@ public sealed class TyrePlan
     private readonly float _stopCost;
 
     /// <summary>
-    /// What each tread loses to the water, by lap. Laps through the pits lose it as well:
-    /// the cost of the pit lane is measured against cars that lose it on the track.
+    /// Seconds that each tread loses because of water on the track, by lap. Laps through the pits count as
+    /// well, because the cost of the pit lane is measured against cars that lose this time on the track.
     /// </summary>
     private readonly TreadCosts[] _water;
 
-    /// <summary>By lap and set: the seconds from this lap to the flag if it begins on a new set, and for how many laps that set stays on.</summary>
+    /// <summary>
+    /// By lap and compound: the seconds from this lap to the flag if it begins
+    /// on a new set of the compound, and for how many laps that set stays on.
+    /// </summary>
     private readonly (float Seconds, int Laps)[,] _stints;
 
-    /// <summary>By lap: the best set to begin it on.</summary>
+    /// <summary>The best compound to begin each lap on, as an index into the available tyres.</summary>
     private readonly int[] _best;
 
     /// <param name="offer">The tyres to choose from. If two are equally good, the earlier one wins.</param>
@@ -81,13 +87,13 @@ public sealed class TyrePlan
             ? TreadCosts.On(waterAt(lap)) * lap + TreadCosts.On(waterAt(0)) * (1 - lap) : TreadCosts.On(waterAt(lap));
     }
 
-    /// <summary>The set to begin with.</summary>
+    /// <summary>The compound to begin with.</summary>
     public Compound First => FirstFrom(0);
 
     /// <summary>For how many laps the first set stays on.</summary>
     public int FirstLaps => _stints[0, _best[0]].Laps;
 
-    /// <summary>What each tread loses to the water on the first lap.</summary>
+    /// <summary>Seconds that each tread loses because of water on the first lap.</summary>
     public TreadCosts FirstWater => _water[0];
 
     public Compound FirstFrom(int lap) => _availableTyres[_best[lap]];
@@ -154,7 +160,7 @@ public sealed class TyrePlan
     private static float FinishedCost(Compound set, float lasts, float used, float laps) =>
         FeltOnFinished * Math.Clamp(used + laps - lasts, 0, laps) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
 
-    /// <summary>What each tread loses to the water between two points of the race, both counted in laps.</summary>
+    /// <summary>Seconds that each tread loses because of water between two points of the race, both counted in laps.</summary>
     public static TreadCosts WaterOn(Func<float, TreadCosts> treadsAt, float from, float to)
     {
         var costs = default(TreadCosts);

@@ -9,7 +9,7 @@ public sealed class CarIcons : Graphic
 {
     private const float Width = 25, Height = 20, Own = 1.4f, Step = 13, Farthest = 14, Gap = 3, Timeout = .7f, FadeSeconds = .2f;
 
-    /// <summary>What the race's display covers at the left, at the top and at the foot.</summary>
+    /// <summary>How much of the picture the race display covers at the left, at the top and at the bottom.</summary>
     private const float CoveredLeft = 256, CoveredTop = 72, CoveredBottom = 136;
 
     private sealed class Plate
@@ -60,7 +60,7 @@ public sealed class CarIcons : Graphic
         _occupied.Clear();
         FindCovers();
         foreach (var car in _order) MakeRoom(_plates[car]);
-        // Names only where they cover nobody's number.
+        // Shows a name only where it doesn't cover the number of another car.
         _occupied.Clear();
         foreach (var car in _order) _occupied.Add(Box(_plates[car], _plates[car].Place));
         foreach (var car in _order) MakeRoomForName(_plates[car]);
@@ -138,7 +138,7 @@ public sealed class CarIcons : Graphic
         }
     }
 
-    /// <summary>Beside its plate, without touching it.</summary>
+    /// <summary>The area of a car's name, which is beside its plate without touching it.</summary>
     private static SKRect NameBox(Plate plate, Vector2 at, bool back)
     {
         var (half, name) = (Width * plate.Zoom / 2 + Gap, NameWidth(plate));

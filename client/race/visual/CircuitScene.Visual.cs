@@ -37,7 +37,10 @@ public sealed partial class CircuitScene
         Node.SetActive(true);
     }
 
-    /// <summary>A scenery that can't be built must not stop a race.</summary>
+    /// <summary>
+    /// Builds the next piece of the scenery; false if there are no more. A piece that
+    /// fails only logs a warning and ends the construction, so that the race can go on.
+    /// </summary>
     private bool Advances(IEnumerator<Wait> pieces)
     {
         try
@@ -90,7 +93,7 @@ public sealed partial class CircuitScene
 
     protected override void OnActivate() => ShowTeams();
 
-    /// <summary>Names and colours over the garages, once it is known who races.</summary>
+    /// <summary>Shows the teams' names and colours over their garages, once the teams are known.</summary>
     private void ShowTeams()
     {
         if (visual == null || !Game.IsActive() || Game.instance.sessionManager.championship?.teams is not { Count: > 0 } teams) return;
@@ -240,7 +243,7 @@ public sealed partial class CircuitScene
         }
     }
 
-    /// <summary>Null if the zone has fewer.</summary>
+    /// <summary>One of the arrows in an attack-mode zone; null if the zone has fewer arrows.</summary>
     public AttackModeChevron? GetChevron(int index, int zone) => mChevrons.Where(chevron => chevron.zoneID == zone).ElementAtOrDefault(index);
 
     protected override void OnFrame()

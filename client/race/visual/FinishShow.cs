@@ -1,7 +1,10 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The end of a race: the flag is waved at the line, fireworks rise over the stands, and paper falls on whoever arrives.</summary>
+/// <summary>
+/// The show at the end of a race: the flag is waved at the line, fireworks
+/// rise over the stands, and confetti falls on the cars that finish.
+/// </summary>
 public sealed class FinishShow : Component
 {
     private const int maxSparks = 900;

@@ -29,13 +29,13 @@ public sealed class Steering
     private Vector3 mAt, mSeen, mRight;
     private PathType mPath;
 
-    /// <summary>Metres since the last frame.</summary>
+    /// <summary>How far the car has rolled since the last frame, in metres.</summary>
     public float rolled { get; private set; }
 
     /// <summary>Metres a second.</summary>
     public float speed { get; private set; }
 
-    /// <summary>Radians to the right since the last frame.</summary>
+    /// <summary>How far the car has turned to the right since the last frame, in radians.</summary>
     public float turned { get; private set; }
 
     /// <summary>How far the car has just moved aside. Cameras follow this part of its motion more slowly.</summary>
@@ -104,7 +104,7 @@ public sealed class Steering
         mWanted = Math.Clamp(side, from, to);
     }
 
-    /// <summary>All want to drive on their lines, and push each other aside where they come too close.</summary>
+    /// <summary>Moves cars aside where they would come too close to each other on their lines.</summary>
     private static void MakeRoom(IReadOnlyList<VisualVehicle> cars, float lap)
     {
         const int rounds = 40;
@@ -150,7 +150,8 @@ public sealed class Steering
 
     private void Steer(Transform seen)
     {
-        // Metres aside and back per metre driven, so that no car darts across the road, and one that falls back keeps rolling.
+        // How many metres a car may move sideways and back for each metre driven. This
+        // keeps it from darting across the road, and lets a car that falls back roll on.
         const float steepest = 0.15f, slowest = 0.5f, calm = 0.3f, shortest = 4;
         var lookAhead = shortest + speed * laneChangeSeconds;
         var (side, back, rear) = (mSide, mBack, mSeen - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * axle);

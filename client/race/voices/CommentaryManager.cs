@@ -1,6 +1,6 @@
 using PathType = PathController.PathType;
 
-/// <summary>Tells the race in single lines: once a frame it compares the race with what it last saw, and says what is new.</summary>
+/// <summary>Comments on the race in single lines: in each frame it compares the race with the frame before, and announces what is new.</summary>
 public sealed class CommentaryManager
 {
     public enum Source
@@ -177,7 +177,7 @@ public sealed class CommentaryManager
         var (place, told) = (vehicle.mStandingsPosition, mPlayerDriverStandings[car]);
         if (place != mTrend[car].Place) mTrend[car] = (place, place < mTrend[car].Place);
 
-        // In the pits places come and go with the stops of the others.
+        // While a car is in the pits, its place changes with the stops of other cars.
         if (told == 0 || vehicle.vehicleData.IsInPitlaneArea()) Remember(vehicle);
 
         // After the finish, a change of places no longer counts as overtaking. The lead has a line of its own.

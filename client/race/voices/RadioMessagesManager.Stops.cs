@@ -23,7 +23,7 @@ public sealed partial class RadioMessagesManager
 
     private static readonly Source[] AboutWear = [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
 
-    /// <summary>What one car has heard about stopping.</summary>
+    /// <summary>The calls to the pits that one car has received.</summary>
     private sealed class PitCalls
     {
         /// <summary>How many stops the car had made when the other values were set.</summary>
@@ -80,7 +80,7 @@ public sealed partial class RadioMessagesManager
         bool EndsShort(DrivingStyle style) => advice.EndsShort(session.view, own, style);
     }
 
-    /// <summary>Lets the other car wait until this one has been answered.</summary>
+    /// <summary>Holds back calls to the other car until the player has sent this one to the pits, or has had time to decide.</summary>
     private void Expect(int car) => mPendingQuestion = (car, mTime + AnswerSeconds);
 
     /// <summary>

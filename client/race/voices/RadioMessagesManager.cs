@@ -52,7 +52,7 @@ public sealed partial class RadioMessagesManager
 
     public event NewRadioMessage? OnNewRadioMessage;
 
-    /// <summary>What is known about one car, and what it has been told.</summary>
+    /// <summary>What the radio remembers about one car, and which messages it has already sent there.</summary>
     private sealed class Ear
     {
         public readonly bool[] Sent = new bool[entries.Count];
@@ -99,7 +99,10 @@ public sealed partial class RadioMessagesManager
         }
     }
 
-    /// <summary>Goes by the rain alone: the water on the track comes later, and stays longer.</summary>
+    /// <summary>
+    /// The message for rain that has just begun or ended. Goes by the rain
+    /// alone, because water on the track comes later and stays longer.
+    /// </summary>
     /// <returns>Null if nothing has changed.</returns>
     private Source? WatchRain(IRaceView race)
     {

@@ -1,7 +1,4 @@
-/// <summary>
-/// Signs in with the account of the device's maker. Desktops have none, so it is never supported and every sign-in ends
-/// at once without a credential.
-/// </summary>
+/// <summary>Signs in with an Apple account. That isn't supported on desktops, so every sign-in ends at once without a credential.</summary>
 public sealed class AppleSigninManager
 {
     public static bool IsPlatformSupported => false;
@@ -13,7 +10,7 @@ public sealed class AppleSigninManager
     public void QuickLogin(Action<AppleSignInResponse> inAction) => inAction(new());
 }
 
-/// <summary>How a sign-in with the device's account ended.</summary>
+/// <summary>The result of a sign-in with an Apple account.</summary>
 public sealed class AppleSignInResponse
 {
     /// <summary>Whether a sign-in was tried at all.</summary>

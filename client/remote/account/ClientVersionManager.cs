@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Decides at every start whether this version of the game may still be used.</summary>
+/// <summary>Checks at every start whether this version of the game may still be used.</summary>
 public sealed class ClientVersionManager
 {
     /// <summary>The address of a page with newer versions; empty if the operator of the service has published none.</summary>
@@ -26,8 +26,7 @@ public sealed class ClientVersionManager
         }
         else mode = UpdateClientDialogBox.Mode.HardUpdate;
 
-        // The career is marked with this version only if the version may be used.
-        // Otherwise the older one that may be used couldn't open the career any more.
+        // Only store this version in the career if it may be used. Otherwise an older version that may be used couldn't open the career any more.
         var (mayPlay, hasReward) = (mode != UpdateClientDialogBox.Mode.HardUpdate, false);
         userVersionData = Game.instance.userDataManager.GetDataOrDefault<UserVersionData>("UserVersionData", null!);
         if (userVersionData == null)

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// A way to sign in without the key of this machine. This class offers none: a career in
-/// the game's own folder needs no sign-in, because whoever has the folder has the career.
+/// A way to sign in without this machine's key. This base class offers none: a career in
+/// the game's own folder needs no sign-in, because anybody with the folder has the career.
 /// </summary>
 public class SignInService
 {
@@ -91,7 +91,7 @@ public sealed partial class PlayFabAccountManager
                     End(ref mOnLinkedFailed);
                     return;
                 }
-                // The account may well have a career, so this doesn't count as "none found".
+                // The login failed, but the account may have a career, so don't report that none was found.
                 OnLoginCancelled();
                 GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, StorageMessages.Of(error.Code) ?? Texts.LoginFailed, Texts.Ok);
             });
@@ -107,7 +107,7 @@ public sealed partial class PlayFabAccountManager
     private static void Stay(PlayerLoginResponse response, PlayFabLoginHandler handler) =>
         PlayFabUtils.SendRequest(new LinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID(), Moves: true), _ => handler(response), error =>
         {
-            // The restart opens the career that this machine had before.
+            // If linking fails, restart the game, which opens the career that this machine had before.
             PlayFabUtils.LogPlayFabError(error);
             App.instance.RestartGame(false, true);
         }, blocksInput: true);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>An account that is about to be deleted stays closed until the player takes the request back.</summary>
+/// <summary>The player's request to delete his account. The account can't be used until he withdraws the request.</summary>
 public static class DeletionRequest
 {
     private const string Mark = "GDPR_DELETE";

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>How a login ended.</summary>
+/// <summary>The result of a login.</summary>
 public sealed class PlayerLoginResponse
 {
     public bool authSuccess;
@@ -117,7 +117,7 @@ public sealed partial class PlayFabAccountManager
 
         void Tell()
         {
-            // Not if the game was restarted in the meantime and is logging in again, or has done so.
+            // Skip the error if the game was restarted in the meantime, and is logging in again or has done so.
             if (mLoginHandler == null && mPlayfabLoginData == null)
                 UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(text ?? Localisation.Localise(Texts.LoginFailed), standard: text != null, ReturnToLogin, "");
         }

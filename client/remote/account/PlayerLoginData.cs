@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Tells the backend that the player has logged in, and keeps its answer:
-/// what has happened since his last visit, and what waits for him.
+/// Tells the backend that the player has logged in, and stores its reply:
+/// what has happened since his last visit, and what he can collect.
 /// </summary>
 public sealed class PlayerLoginData
 {

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Connects the membership to the game: its token is one of the player's items, and its rewards go to his wallet.</summary>
+/// <summary>Connects the VIP membership to the game: its token is one of the player's items, and its rewards are added to his balances.</summary>
 public sealed class PlayerMembershipAccount : IMembershipAccount
 {
     public ItemInstance? Token => Game.instance.inventoryManager.GetVIPToken();

@@ -53,7 +53,7 @@ public sealed class RecoveryKeySignIn : SignInService
                 onFail(error.Message);
                 return;
             }
-            // This isn't passed on as "nothing found", because the backend hasn't looked the key up.
+            // Show the error instead of "no career found", because the backend hasn't looked the key up.
             PlayFabUtils.OnErrorCallback(error);
             onDone(null);
         }, blocksInput: true);

@@ -1,4 +1,4 @@
-/// <summary>Begins the career anew.</summary>
+/// <summary>Resets the player's career, so that he starts from the beginning.</summary>
 public static class ResetProgress
 {
     public static void ResetAccountProgrss() => BackendCalls.Send(server => server.ResetProgress(), reply =>

@@ -25,7 +25,7 @@ public static class DriverContracts
     public static void InitDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null) =>
         CallBackend(server => server.Driver_InitContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed);
 
-    /// <summary>Starts the negotiations again, with the driver's full patience.</summary>
+    /// <summary>Restarts the contract negotiations with a driver, who has his full patience again.</summary>
     public static void ResetDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null, bool blocksInput = false) =>
         CallBackend(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed, blocksInput);
 
@@ -36,7 +36,7 @@ public static class DriverContracts
     /// <summary>Whether this is the first contract of the career, which a driver accepts on any terms.</summary>
     public static bool IsFirstSigning => Game.instance.tutorialManager.IsInTutorialQueue(ContractStep, StepsAhead) && !HasSigned;
 
-    /// <summary>Whether one of the team's two drivers isn't one of those that it started with.</summary>
+    /// <summary>Whether the player has signed a driver: one of the team's two drivers isn't one of those that it started with.</summary>
     public static bool HasSigned => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }.Any(driver => driver != null && !ComputerTeams.FirstDrivers.Contains(driver.itemId));
 
     public static void OfferDriverContract(DriverInventoryItem driver, int car_quality, int cost, int staff, int length, Action onAccepted, Action onRefused, Action? onFailed = null)
@@ -56,7 +56,7 @@ public static class DriverContracts
     /// <summary>Puts a driver into a car. If he replaces another one, this happens only after the backend has agreed.</summary>
     public static void HireDriver(DriverInventoryItem driver, int car_index, Action? onFinished, Action? onFailed = null)
     {
-        // If he already drives for the team, he stays in his car.
+        // A driver who already drives for the team stays in his car.
         var team = Game.instance.player.team;
         var car = team.GetCar(team.GetCarIndex(driver) ?? car_index);
         if (car.driver is not { } replaced)
@@ -75,7 +75,7 @@ public static class DriverContracts
         }, onFailed, blocksInput: true);
     }
 
-    /// <summary>Turns the driver down after he has accepted the offer.</summary>
+    /// <summary>Rejects a driver who has already accepted the player's offer.</summary>
     public static void PissOffDriver(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null) =>
         CallBackend(server => server.Driver_PissOffDriver(new() { DriverID = driver.itemId }), driver, _ =>
         {
@@ -129,7 +129,7 @@ public static class DriverXP
         }, blocksInput: true);
 }
 
-/// <summary>Drivers who have been removed from the game. A player who had levelled one up gets tokens in return.</summary>
+/// <summary>Compensates players for drivers who have been removed from the game: a player who had levelled one up gets tokens.</summary>
 public static class RemovedDrivers
 {
     public static int CompensationAmount { get => Services.Current.RemovedDriversCompensation; set => Services.Current.RemovedDriversCompensation = value; }
@@ -164,7 +164,7 @@ public static class RemovedDrivers
         if (newest > game.userDataManager.removedDriversVersion) BackendCalls.Send(server => server.Driver_UpdateRemovedDriverLevel(), onError: _ => { });
     }
 
-    /// <summary>The money that the driver's levels cost, and how many experience boosts they would have taken.</summary>
+    /// <summary>The money that a driver's levels cost, and how many experience boosts it would take to reach them.</summary>
     private static (int Money, int Boosts) WhatWasPutInto(TitleDataManager title, DriverInventoryItem driver)
     {
         var (overall, experience, money, boosts) = (driver.GetOverallBaseStat(), 0, 0, 0);

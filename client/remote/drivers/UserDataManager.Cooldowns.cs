@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Drivers who will not talk to the team for some races.</summary>
+/// <summary>Contract cooldowns: drivers who refuse to negotiate with the team for some races.</summary>
 public sealed partial class UserDataManager
 {
     private List<DriverCooldownData> mDriverContractCooldown = [];

@@ -95,7 +95,7 @@ public static class UpgradeEngine
     public static EngineUpgradeInProgress? GetEngineUpgradeInProgress() =>
         Game.IsActive() && Game.instance.userDataManager is { isReady: true } data ? data.engineUpgradeInProgress : null;
 
-    /// <summary>In races.</summary>
+    /// <summary>How many races an engine upgrade takes.</summary>
     public static int GetUpgradeTime(UpgradeType type, EngineInventoryItem engine)
     {
         var table = Game.instance.titleDataManager.balanceDataTable;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Materials for parts and engines: the first ones, and those that are bought.</summary>
+/// <summary>Requests materials for parts and engines: those that a new player gets, and those that he buys.</summary>
 public static class DevelopmentItems
 {
     public static void GiveInitialDevCurrency() => BackendCalls.Send(server => server.DevItems_GiveInitialDevCurrency(), Game.instance.userDataManager.SetDevCurrency);

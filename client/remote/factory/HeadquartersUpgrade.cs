@@ -17,8 +17,8 @@ public static class HeadquartersUpgrade
     public static void FillApplicantSlot(int slot, Action? onFinished = null) => CallBackend(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), onFinished);
 
     /// <summary>
-    /// Call when something should be finished: asks the backend, at most every three seconds, and refreshes the page. Does
-    /// nothing while a dialog for a payment is open or an answer is awaited, so that the player gets what he was shown.
+    /// Call when a countdown in the factory has ended. Asks the backend, at most every three seconds, and refreshes the
+    /// page. Does nothing while a payment dialog is open or a reply is awaited, so that the player gets what he was shown.
     /// </summary>
     public static void OnTimerExpired()
     {
@@ -31,7 +31,10 @@ public static class HeadquartersUpgrade
 
     private static void Check() => CallBackend(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), UIManager.instance.RefreshCurrentPage, blocks: false);
 
-    /// <summary>Asks the backend when applicants, an extension or a project have been due for three seconds. Not during a race.</summary>
+    /// <summary>
+    /// Asks the backend for the state of the factory when new applicants, an
+    /// extension or a project have been due for three seconds. Not during a race.
+    /// </summary>
     public static void CheckRefreshTimers()
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || Game.instance.stateManager.currentState?.IsSimulation() == true || Game.instance.headquarters.data is not { } data) return;
@@ -42,10 +45,10 @@ public static class HeadquartersUpgrade
 
     private const long SettledAfter = 3000;
 
-    /// <summary>Without a race engineer's contract nothing can be built.</summary>
+    /// <summary>Renews the race engineer's contract, without which nothing can be built.</summary>
     public static void RenewEngineer(Action? onFinished = null) => CallBackend(server => server.Engineer_RenewEngineer(), onFinished);
 
-    /// <summary>New applicants, which the game makes up; empty while the old ones still have time.</summary>
+    /// <summary>Creates new applicants for race engineer, as JSON; empty while the current ones are still available.</summary>
     private static string NewApplicants()
     {
         var factory = Game.instance.headquarters;

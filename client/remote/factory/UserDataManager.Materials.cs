@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The nine materials that the player holds.</summary>
+/// <summary>How much the player has of each of the nine materials.</summary>
 public sealed partial class UserDataManager
 {
     private const int Kinds = (int)DevelopmentItem.Type.Count;
@@ -20,7 +20,7 @@ public sealed partial class UserDataManager
 
     public void SetDevCurrency(DevelopmentCurency dev_currency) => mDevelopmentCurrency = dev_currency;
 
-    /// <returns>Whether a reply's counts differ from the present ones, which stay as they are.</returns>
+    /// <returns>Whether the amounts in a reply differ from the player's current ones, which aren't changed here.</returns>
     public bool GetDevCurrencyChange(DevelopmentCurency? dev_currency, out int[]? dev_item_deltas)
     {
         dev_item_deltas = dev_currency == null ? null : new int[Kinds];

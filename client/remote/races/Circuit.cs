@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A place to race at, in one of its layouts.</summary>
+/// <summary>A circuit, in one of its layouts.</summary>
 public class Circuit : CircuitEntry, ICircuitSubject
 {
     public enum TrackLayout { TrackA, TrackB, TrackC, TrackD, TrackE, TrackF, A = 0, B, C, D, E, F }
@@ -9,7 +9,7 @@ public class Circuit : CircuitEntry, ICircuitSubject
     public Compound secondTyreOption => (Compound)T2;
     public Compound thirdTyreOption => (Compound)T3;
 
-    // Further tyres beside the usual three, for traits that unlock them.
+    // The additional tyre compounds of this circuit, beside the usual three. Traits unlock them.
 
     public Compound fourthTyreOption => (ECircuit)CircuitEnum switch
     {
@@ -42,7 +42,7 @@ public class Circuit : CircuitEntry, ICircuitSubject
     Enum ICircuitSubject.CircuitEnum => (ECircuit)CircuitEnum;
     string IGenderedWord.GenderKey => Name;
 
-    /// <summary>Takes over everything from another circuit, except the reference lap time and whether players can choose it.</summary>
+    /// <summary>Copies all data from another circuit, except the reference lap time and whether players can choose it.</summary>
     public void Copy(Circuit circuit)
     {
         (ID, Name, Country, CircuitEnum, Layout) = (circuit.ID, circuit.Name, circuit.Country, circuit.CircuitEnum, circuit.Layout);

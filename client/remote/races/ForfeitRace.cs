@@ -1,5 +1,6 @@
 /// <summary>
-/// Tells the backend that the player gives his race up. If it has lasted long enough, it still counts for contracts and cool-downs.
+/// Tells the backend that the player has given up his race. If the race
+/// has lasted long enough, it still counts for contracts and cooldowns.
 /// </summary>
 public static class ForfeitRace
 {

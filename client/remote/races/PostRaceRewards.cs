@@ -10,10 +10,12 @@ public static class PostRaceRewards
 
     private const int MaxTries = 30, Championship = 1, WithFriends = 3, Event = 4, Tournament = 6;
 
-    /// <summary>After this many seconds without an answer, none is expected any more.</summary>
+    /// <summary>Seconds to wait for a reply.</summary>
     private const float Timeout = 60;
 
-    /// <summary>The state in one game. After a restart it begins anew, and isn't changed by answers to the old game.</summary>
+    /// <summary>
+    /// The state of these requests in one run of the game. A restart creates a new one, which replies to old requests don't change.
+    /// </summary>
     internal sealed class Flow(Game game)
     {
         public readonly Game Game = game;
@@ -49,7 +51,7 @@ public static class PostRaceRewards
 
     // ---- Sending the result ----
 
-    /// <summary>The result of a race that ran on this machine. It is kept until the backend has it.</summary>
+    /// <summary>Sends the result of a race that ran on this machine. The result is stored until the backend has received it.</summary>
     public static void SendLocalSimRaceResults()
     {
         Preferences.SetText(PreferenceKeys.UnsentRaceResult, PlayFabUtils.ToJSON(Game.instance.localSimManager.localSimulation.BuildRaceResults()));
@@ -68,7 +70,9 @@ public static class PostRaceRewards
         return true;
     }
 
-    /// <summary>Called at the start, before the player is offered his entry fee back: a race that was driven to its end counts.</summary>
+    /// <summary>
+    /// Call after the login, before the player is offered a refund of his entry fee, because a race that was driven to its end counts.
+    /// </summary>
     public static void OnLogin(LoginResponse login)
     {
         Current.Unread = login.UnreadResult;
@@ -79,7 +83,7 @@ public static class PostRaceRewards
 
     public static bool WasCutOff => Current.WasCutOff;
 
-    /// <summary>Guided races of the tutorial count, too: sends the places that the player's cars have reached.</summary>
+    /// <summary>Sends the places of the player's cars in a guided race of the tutorial, because those races count, too.</summary>
     public static void SendTutorialSimRaceResults()
     {
         var result = new SinglePlayerResultRequest { SP = 1 };
@@ -139,7 +143,7 @@ public static class PostRaceRewards
     /// <param name="whenNone">Called if there is no result to show, or not yet.</param>
     public static void ShowPendingResult(Action whenNone)
     {
-        // A result is on its way, but the player was quicker than its notification on the home screen.
+        // A result is being loaded, but the player was quicker than its notification on the home screen.
         if (Current.mState == State.ProcessingResults || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) GoHome();
         // If the player lost the connection to a match, the computer went on driving for him, so there may be a result.
         else BackendCalls.Send(server => server.PostRace_GetResultState(), result =>
@@ -194,7 +198,7 @@ public static class PostRaceRewards
         flow.Game.playerRank.hasFinishedRace = true;
         // The home screen needs these counts before the player has looked at his result.
         flow.Game.playerRank.Count(RaceCounts.Of(reward, flow.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == Championship));
-        // Credited at once: until the player looks at his result, he may have earned or spent other money.
+        // Credit the money at once, because the player may earn or spend other money before he looks at his result.
         flow.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
         if (reward.DC != null) flow.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
     }
@@ -206,7 +210,7 @@ public static class PostRaceRewards
         flow.Game.player.team.RefreshTraits();
     }
 
-    // The same as ProcessAtOnce, but in three calls, each of which is sent after the answer to the one before.
+    // Does the same as ProcessAtOnce, but in three calls, one after the other.
 
     private static void ProcessRewardsFirst(Flow flow) => CallBackend(flow, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(flow, rewards), () => ProcessDrivers(flow));
 
@@ -226,14 +230,14 @@ public static class PostRaceRewards
         var notification = PopupNotificationQueue.NotificationType.RaceResults;
         if (reward.DQ)
         {
-            // After a disqualification there is no result to look at.
+            // After a disqualification there is no result to show, only worn parts.
             (flow.mPostRaceReward, notification) = (null, PopupNotificationQueue.NotificationType.WornParts);
         }
         if (!IsRacing) Notify(notification);
     }
 
     /// <summary>
-    /// Applies what changes after every race, whatever its result: contracts run on, parts wear, drivers who refused to talk calm down.
+    /// Applies the changes after every race, whatever its result: contracts get shorter, parts wear, and drivers' cooldowns run down.
     /// </summary>
     public static void ApplyTicks(PostRaceTicksResult ticks)
     {

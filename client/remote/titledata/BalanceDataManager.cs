@@ -48,7 +48,7 @@ public sealed class BalanceDataManager
         _ => 0,
     };
 
-    /// <summary>Tells each series which cards it unlocks.</summary>
+    /// <summary>Collects for each series the cards that it unlocks.</summary>
     public void ProcessAllCardsForSeriesUnlocks()
     {
         mNumberOfValidDriverCards = mNumberOfValidStrategyCards = mNumberOfValidEngineCards = 0;
@@ -129,7 +129,7 @@ public static class CardLooks
     extension(StrategyBalanceData strategy)
     {
         public BaseTrait? trait => Game.instance.traitManager.GetTrait(strategy.TraitID);
-        /// <summary>The key of a text. So is <c>Tip</c>.</summary>
+        /// <summary>The text key of the card's name. <c>Tip</c> is a text key, too.</summary>
         public string Name => strategy.trait?.name ?? "";
         public string Tip => strategy.trait?.tip ?? "";
 

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// The named tuning numbers of the remote configuration. Every name has to be there: a game that started with half of
-/// them would fail much later, where nobody would look for the reason.
+/// The named balance values of the remote configuration. Loading fails if any is missing,
+/// because the game would otherwise fail much later, where the reason would be hard to find.
 /// </summary>
 public sealed class BalanceDataTable(TitleDataManager title)
 {
@@ -144,13 +144,13 @@ public sealed class BalanceDataTable(TitleDataManager title)
     private PointsDistribution? PWFPoints =>
         mPWFPoints ??= Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)mPWFPointsDistribution);
 
-    /// <param name="position">Counted from 1.</param>
+    /// <param name="position">The place in the race, counted from 1.</param>
     public int GetPWFPointsForPosition(int position) => PWFPoints?.PointsFor(position) ?? 0;
     public int GetLowestPWFPointsPosition() => PWFPoints?.Points.Count ?? 20;
 
     // ---- Lists ----
 
-    /// <summary>The next hour at which offers change, or the first one of tomorrow.</summary>
+    /// <summary>The next hour (UTC) at which offers change. After the last one of the day, that is the first one of tomorrow.</summary>
     public int GetNextRosterResetTime(int current_hour_utc)
     {
         foreach (var hour in mRosterTimes)

@@ -8,7 +8,7 @@ public sealed partial class TitleDataManager
     private TitleBalanceDataAsset? mBalanceData;
     private CareerContent? mCareer;
 
-    /// <summary>The tables as this game has them, for the rules that game and backend share.</summary>
+    /// <summary>The balance tables of this game, for the rules that game and backend share.</summary>
     public CareerContent career => mCareer ??= new(new LiveTables(this));
 
     public void OnAssetBundlesLoaded()
@@ -23,7 +23,7 @@ public sealed partial class TitleDataManager
 
     public int GetMaxLevelForDriver(DriverBalanceData driver) => DriverRules.GetHighestLevel(career, driver);
 
-    // Costs and experience are -1 if the tables have no such row.
+    // Looks up the experience for a driver's next level. Like all costs here, it is -1 if the tables have no such row.
 
     public int GetXPRequiredToLevelUp(int level, int ovr) => At(mBalanceData?.LevelRow(ovr)?.XP, level);
 
@@ -45,7 +45,7 @@ public sealed partial class TitleDataManager
 
     private static int At(int[]? values, int index) => values != null && (uint)index < (uint)values.Length ? values[index] : -1;
 
-    /// <summary>Reads what ships with the game from the asset bundles, and the rest from the remote configuration.</summary>
+    /// <summary>Reads balance tables from the asset bundles if they ship with the game, and otherwise from the remote configuration.</summary>
     private sealed class LiveTables(TitleDataManager title) : ICareerTables
     {
         public T Read<T>(string name) where T : class => name.Split('/') switch

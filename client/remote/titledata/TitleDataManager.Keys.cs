@@ -50,7 +50,7 @@ public sealed partial class TitleDataManager
     private static string StorageKey(string key) => PlayFabUtils.SanitizeTitleDataKey(key);
 }
 
-/// <summary>Switches of the remote configuration; each is off until it says otherwise.</summary>
+/// <summary>The feature switches of the remote configuration. Each is off unless the configuration turns it on.</summary>
 public enum FeatureToggle
 {
     AdsDailyLogin, AdsSkipInitBoot, AdSponsor0, AdSponsor1, AdSponsor2, AdRushHQ, AdRushParts, AdRushProjects, AdTargetedIOS,

@@ -1,18 +1,21 @@
 using Career;
 
-/// <summary>The championships of the last series change their circuits every day.</summary>
+/// <summary>The races of the top series, whose championships change their circuits every day.</summary>
 public sealed partial class TitleDataManager
 {
     private static readonly TimeSpan RetryAfterError = TimeSpan.FromMinutes(5);
 
     private List<ChampionshipData.Tier7ChampionshipData?>? mT7Races;
 
-    /// <summary>On the device's clock; <see cref="DateTime.MinValue"/> while no change affects the player.</summary>
+    /// <summary>
+    /// When the circuits of the top series change next, on the device's clock;
+    /// <see cref="DateTime.MinValue"/> while no change affects the player.
+    /// </summary>
     private DateTime mNextT7RefreshTime;
 
     public bool updatingT7Data { get; private set; }
 
-    /// <summary>Whether the races have arrived, but not yet the championships that they belong to.</summary>
+    /// <summary>Whether the races have been loaded, but not yet the championships that they belong to.</summary>
     private bool mT7RacesWait;
 
     public void Update()

@@ -2,7 +2,7 @@ using System.Globalization;
 using Career;
 using CareerCalendar = Career.Calendar;
 
-/// <summary>What the garage has on offer today.</summary>
+/// <summary>The liveries that the shop can sell, and today's selection.</summary>
 public class LiveryStoreData
 {
     public LiveryStoreSettings settings = new();
@@ -12,8 +12,8 @@ public class LiveryStoreData
 }
 
 /// <summary>
-/// The remote configuration: numbers, switches and calendars that change without a new version of the game. Parsed once
-/// at the start; what follows the calendar is fetched again when it is due.
+/// The remote configuration: numbers, switches and calendars that change without a new version of the
+/// game. It is parsed once at the start; values that depend on the date are loaded again when they change.
 /// </summary>
 public sealed partial class TitleDataManager : RemoteCache
 {
@@ -43,7 +43,7 @@ public sealed partial class TitleDataManager : RemoteCache
     public DailyLoginRewardsData? dailyLoginRewardsData { get; private set; }
     public List<DriverRemovalGroup>? removedDrivers { get; set; }
 
-    /// <summary>Whether the player has ever bought something. The backend is asked at the start.</summary>
+    /// <summary>Whether the player has ever bought something. Requested from the backend at the start.</summary>
     public bool isPayer { get; set; }
 
     protected override string Alternative(string key) => StorageKey(key);
@@ -80,7 +80,7 @@ public sealed partial class TitleDataManager : RemoteCache
         if (HasCachedKey(DAILY_REWARD_INDEX))
         {
             mDailyRewardIndex = Number(DAILY_REWARD_INDEX);
-            // That day may be over by now.
+            // Store when the day began, because it may be over by now.
             mDailyRewardIndexServerTimestamp = CareerCalendar.DayStart(mDailyRewardIndex);
         }
         ReadInto(FEATURE_TOGGLE, ref mFeatureToggle);
@@ -126,10 +126,10 @@ public sealed partial class TitleDataManager : RemoteCache
     public static DateTime GetNextDailyTickTime() =>
         ServerTime.GetCorrectedLocalTimeOffset(GetNextDailyTickTime(ServerTime.GetCurrentServerTime()));
 
-    /// <summary>The first, second or a later daily reset from now, on the device's clock. 1 is the next one.</summary>
+    /// <summary>The time of a future daily reset, on the device's clock; 1 is the next one.</summary>
     public static DateTime GetDailyTickTime(int days) => GetNextDailyTickTime().AddDays(Math.Max(1, days) - 1);
 
-    /// <summary>The number of the current day. The backend sends it at the start; from then on it is counted here.</summary>
+    /// <summary>The index of the current day. The backend sends it at the start; after that, it is counted here.</summary>
     public int GetDailyIndex()
     {
         var now = ServerTime.GetCurrentServerTime();
@@ -176,7 +176,7 @@ public sealed partial class TitleDataManager : RemoteCache
 
     public List<RealWorldTemporaryTrait>? GetRealWorldTemporaryTraits(DriverInventoryItem driver) => mRealWorldTraits?.GetValueOrDefault(driver.itemId);
 
-    /// <param name="race">Counted from 1.</param>
+    /// <param name="race">The guided race, counted from 1.</param>
     /// <exception cref="ArgumentException">There are fewer teams than the race needs.</exception>
     public List<TutorialSimTeamData> GetTutorialSimTeams(int race) => (mTutorialSimTeams ?? []).GetRange(TutorialOpponents * (race - 1), TutorialOpponents);
 }

@@ -17,10 +17,10 @@ public abstract class CameraBehaviour : Component
     public Quaternion rotation => mRotation;
     public float fov => mFov;
 
-    /// <summary>A place that it looks at instead of the followed car.</summary>
+    /// <summary>The point that the camera looks at instead of the followed car; null if it looks at the car.</summary>
     public Vector3? lookAt { get; protected set; }
 
-    /// <summary>Moves the picture aside, where part of the window is covered.</summary>
+    /// <summary>How far the picture is moved aside, because panels cover a part of the window.</summary>
     public Vector2 shift { get; protected set; }
     public bool isActiveBehaviour { get; set; }
     public bool isInputEnabled { get; set; } = true;

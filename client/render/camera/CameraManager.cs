@@ -1,7 +1,7 @@
 /// <summary>Owns the one camera that looks at circuits, and the rain that falls in front of it.</summary>
 public sealed class CameraManager
 {
-    /// <summary>After every change of what the camera follows.</summary>
+    /// <summary>Raised by each call of <c>SetTarget</c>, even if the camera already follows that car.</summary>
     public event Action? OnTargetChange;
 
     private Node? mCameraContainer;

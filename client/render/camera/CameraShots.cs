@@ -1,8 +1,8 @@
 using System.Numerics;
 
 /// <summary>
-/// Where the camera stands and what it looks at while it doesn't circle the followed
-/// car. Each kind of shot is asked in every frame, and returns null if it has none.
+/// A camera position and the point that it looks at, for shots that don't circle the
+/// followed car. Each kind of shot is asked in every frame, and returns null if it has none.
 /// </summary>
 internal readonly record struct CameraShot(Vector3 Position, Vector3 LookAt, float Fov = CarLockCameraBehaviour.usualFov);
 

@@ -121,7 +121,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public override void ClearReferences()
     {
-        // Otherwise the next race would begin with a flight away from this one's finish.
+        // Forgets the finish and the followed car. Otherwise the next race would begin with the camera flying away from them.
         (mFinish, mFollowed, lookAt) = (new(), null, null);
         mNearestFight.Forget();
     }

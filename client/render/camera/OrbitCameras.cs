@@ -115,7 +115,7 @@ public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
         base.SetFixedPosition(inCamera, inWorldOrigin);
         shift = inCamera?.Shift ?? default;
 
-        // The camera that follows cars has a wider lens, so it shows as much from nearer.
+        // The camera that follows cars can zoom out until it shows as much as this one. Its lens is wider, so it needs less distance for that.
         const float lens = 24;
         CarLock.SetMaxZoom(mRadius * MathF.Tan(mFov * MathF.PI / 360) / MathF.Tan(lens * MathF.PI / 180));
     }

@@ -8,7 +8,7 @@ public sealed class SessionCameraController : Component
 {
     public enum Behaviour { Helicopter, CarLock, Diorama, TrackTour, Static, Qualify, Count }
 
-    /// <summary>What the camera is switched on for.</summary>
+    /// <summary>The purpose for which a page switches the camera on.</summary>
     public enum Usage { TrackTour, TrackOverview, Race, Qualify, QualifyResults }
 
     /// <summary>Cars are drawn larger from far away.</summary>
@@ -196,7 +196,7 @@ public sealed class SessionCameraController : Component
         foreach (var behaviour in mCameraBehaviour) behaviour.Reset();
     }
 
-    /// <summary>Takes over what a circuit says about its views.</summary>
+    /// <summary>Loads the camera settings from the circuit's scene.</summary>
     public void LoadCameraSettingsFromScene()
     {
         var session = Game.instance.sessionManager;
@@ -314,7 +314,7 @@ public sealed class SessionCameraController : Component
         return offset;
     }
 
-    /// <summary>On the way to a car far off the camera flies over what stands between.</summary>
+    /// <summary>How many metres the camera rises on its way to a distant car, to fly over what is in between.</summary>
     private static float LiftOver(Vector3 from, Vector3 to)
     {
         const float near = 40, slope = 0.3f, highest = 170;

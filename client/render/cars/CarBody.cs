@@ -2,7 +2,7 @@ using System.Globalization;
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>A skin between half sections of a body: exact at each row, smooth between them.</summary>
+/// <summary>The surface of a car body, interpolated between half cross-sections: exact at each row of the table, smooth in between.</summary>
 internal sealed class Loft
 {
     private readonly float[] _z;
@@ -52,7 +52,7 @@ internal sealed class Loft
         return rings;
     }
 
-    /// <summary>The section at a place, as a line of points from the sill upward.</summary>
+    /// <summary>The cross-section at a position along the car, as a line of points from the sill upward.</summary>
     public Vector2[] Section(float z, int cuts)
     {
         var row = 0;
@@ -118,7 +118,7 @@ internal sealed class CarBody(int level)
         return this;
     }
 
-    /// <summary>One of the livery's plain colours.</summary>
+    /// <summary>Gives the parts that follow one of the livery's plain colours.</summary>
     public CarBody Colour(int swatch, float gloss = 0.8f)
     {
         Painted(gloss);
@@ -210,7 +210,7 @@ internal sealed class CarBody(int level)
         return above;
     }
 
-    /// <summary>The dark inside of a wheel arch.</summary>
+    /// <summary>Adds the dark inside of a wheel arch.</summary>
     private void Liner(Loft loft, float z, float radius)
     {
         Own(new(14, 14, 17), gloss: 0.1f);
@@ -251,7 +251,7 @@ internal sealed class CarBody(int level)
         var outline = loft.Section(loft.Back, 4);
         const int shoulder = 8;
 
-        // From afar every other row will do.
+        // Seen from far away, every other row is enough.
         var step = Level > 1 ? 2 : 1;
         foreach (var side in new[] { -1f, 1 })
             for (var row = 0; row + 1 < rows.Length; row += step)
@@ -293,7 +293,7 @@ internal sealed class CarBody(int level)
 
     // ---- Parts ----
 
-    /// <summary>A flat face that looks backward.</summary>
+    /// <summary>Adds a flat panel that faces backward.</summary>
     public CarBody Face(float x, float y, float z, float width, float height, bool both = false)
     {
         if (both) Face(-x, y, z, width, height);
@@ -312,7 +312,7 @@ internal sealed class CarBody(int level)
         int At(float x, float up, float u, float v) => Mesh.Point(new(x, y + up, z), new(u, v));
     }
 
-    /// <summary>A pipe that ends towards the back, dark inside.</summary>
+    /// <summary>Adds an exhaust pipe that opens towards the back and is dark inside.</summary>
     public void Exhaust(float x, float y, float z, float radius, bool both = false)
     {
         if (Level > 1) return;
@@ -340,7 +340,7 @@ internal sealed class CarBody(int level)
         return this;
     }
 
-    /// <summary>A slab given by its middle and three half edges.</summary>
+    /// <summary>Adds a box, given by its centre and half of each edge.</summary>
     public void Plate(Vector3 centre, Vector3 x, Vector3 y, Vector3 z)
     {
         if (Vector3.Dot(Vector3.Cross(x, y), z) < 0) x = -x;
@@ -412,7 +412,7 @@ internal sealed class CarBody(int level)
         return this;
     }
 
-    /// <summary>A round bar between two points.</summary>
+    /// <summary>Adds a round bar between two points.</summary>
     public CarBody Bar(Vector3 from, Vector3 to, float radius, bool both = false)
     {
         if (both) Bar(from * new Vector3(-1, 1, 1), to * new Vector3(-1, 1, 1), radius);
@@ -430,7 +430,7 @@ internal sealed class CarBody(int level)
         return this;
     }
 
-    /// <summary>A ball or an ellipsoid, for helmets and mirrors.</summary>
+    /// <summary>Adds a ball or an ellipsoid, for helmets and mirrors.</summary>
     public CarBody Ball(Vector3 at, Vector3 radius, bool both = false)
     {
         if (both) Ball(at * new Vector3(-1, 1, 1), radius);

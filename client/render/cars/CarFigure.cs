@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>A car to look at: body, wheels that turn and steer, and the soft dark patch that sets it on the ground.</summary>
+/// <summary>The 3D model of a car: its body, wheels that turn and steer, and a soft dark patch on the ground below it.</summary>
 public sealed class CarFigure
 {
     public readonly Node Node;
@@ -172,7 +172,7 @@ public sealed class CarFigure
         }
     }
 
-    /// <summary>Turns the wheels as far as the car has gone.</summary>
+    /// <summary>Turns and steers the wheels to match the car's movement.</summary>
     /// <param name="distance">Metres since the last frame.</param>
     /// <param name="yaw">Degrees that it has turned meanwhile, to the right.</param>
     public void Roll(float distance, float yaw)
@@ -221,7 +221,7 @@ public sealed class LiveryPictures
         return picture;
     }
 
-    /// <summary>Frees all but those in use.</summary>
+    /// <summary>Frees all pictures except those in <paramref name="keep"/>.</summary>
     public void Clear(IReadOnlySet<Texture>? keep = null)
     {
         foreach (var (key, picture) in _pictures.ToArray())

@@ -2,7 +2,7 @@ using System.Collections.Concurrent;
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>Where the wheels of a class sit, and how large they are.</summary>
+/// <summary>The positions and sizes of the wheels on one class of car.</summary>
 public readonly record struct WheelPlan(float FrontZ, float RearZ, float FrontX, float RearX, float Radius, float FrontWidth, float RearWidth, int Spokes)
 {
     /// <summary>Whether covers hide the spokes.</summary>
@@ -68,7 +68,7 @@ public static class CarShapes
 
     private static readonly SKColor RearLamp = new(214, 26, 26);
 
-    /// <summary>The fins of a diffuser.</summary>
+    /// <summary>Adds the fins of a diffuser.</summary>
     private static void Fins(CarBody car, float y, float z, float half, int count)
     {
         if (car.Level > 0) return;
@@ -224,7 +224,7 @@ public static class CarShapes
         if (car.Level < 2) car.Colour(0).Ball(new(1.02f, 0.98f, -0.45f), new(0.09f, 0.07f, 0.06f), both: true);
     }
 
-    /// <summary>A closed cabin: glass all round but for pillars and roof.</summary>
+    /// <summary>Adds a closed cabin, with glass all round except for pillars and roof.</summary>
     private static void Cabin(CarBody car, Loft loft, float screen, float roofEnd, float pillar, float lastWindow)
     {
         car.Skin(loft, [], (z, column) =>

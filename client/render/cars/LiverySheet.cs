@@ -38,12 +38,14 @@ public static class LiverySheet
         return side > 0 ? new(1 - u, v + Half) : new(u, v);
     }
 
-    /// <summary>0 to 2: the livery's colours; 3 helmet, 4 overalls, 5 wing ends.</summary>
+    /// <summary>
+    /// The place of a plain colour on the sheet: 0 to 2 are the livery's colours, 3 is the helmet, 4 the overalls, 5 the wing ends.
+    /// </summary>
     public static Vector2 Swatch(int index) => new((index + 0.5f) / Swatches, 0.93f);
 
     /// <summary>
-    /// The parts of the sheet for the back of the car, which lie over the
-    /// plain colours: the number is dark on white, the sponsor light on dark.
+    /// The areas of the sheet for the number and the sponsor on the back of the car,
+    /// above the plain colours. The number is dark on white, the sponsor white on dark.
     /// </summary>
     public static readonly SKRect NumberPlate = new(0.01f, 0.806f, 0.2f, 0.874f), SponsorPlate = new(0.22f, 0.806f, 0.72f, 0.874f);
 
@@ -232,7 +234,7 @@ public static class LiverySheet
         }
     }
 
-    /// <summary>What is written where, in metres: along the car, and up its girth.</summary>
+    /// <summary>The texts on a car and their places, in metres: along the car, and up its girth.</summary>
     private static (string Text, float From, float To, float Low, float High)[] Decals(CarPaint look, string body)
     {
         var number = $"{look.Number}";

@@ -76,7 +76,7 @@ public sealed partial class CircuitModel
             && MathF.Abs(Track.Wall[sign < 0 ? 0 : 1][Track.Wrap(i + 4)] - Track.Wall[sign < 0 ? 0 : 1][Track.Wrap(i - 4)]) < 7;
     }
 
-    /// <summary>A wall that rises with the rows, with a light edge on it.</summary>
+    /// <summary>Adds the side wall of a stand, which rises with the rows and has a light edge.</summary>
     private static void BuildSide(MeshBuilder body, float x)
     {
         const float front = 0.4f, back = 12.4f, low = 2.3f, high = 10.1f, edge = 0.4f;
@@ -96,7 +96,10 @@ public sealed partial class CircuitModel
         }
     }
 
-    /// <summary>The crowd on its steps: each row is an upright strip of its picture. Lying on the slope, people would look like stripes.</summary>
+    /// <summary>
+    /// Adds the crowd on a stand: each row is an upright strip of the
+    /// crowd's picture. Lying on the slope, people would look like stripes.
+    /// </summary>
     private static void BuildRows(MeshBuilder crowd, float half)
     {
         const int rows = 8;
@@ -130,7 +133,7 @@ public sealed partial class CircuitModel
         return many;
     }
 
-    /// <summary>The bridge over the start line wears the circuit's name.</summary>
+    /// <summary>Builds the bridge over the start line, with the circuit's name on it.</summary>
     private void BuildGantry()
     {
         var (ahead, at) = (Track.Ahead(0), Track.At(0, 0));

@@ -78,7 +78,7 @@ public sealed partial class CircuitModel
         var corner = centre - new Vector2(size / 2);
         return new([.. pieces], PaintGround(corner, size), new(corner, size));
 
-        // Evenly round the track, then wider and wider up to the horizon.
+        // The grid of the land is even round the track, then wider and wider up to the horizon.
         static float Spread(int i, float inner)
         {
             const int even = 30;
@@ -122,10 +122,10 @@ public sealed partial class CircuitModel
         shallows.Add<WaterVolume>().WaterMaterial = [water];
     }
 
-    /// <summary>What is left of the light beyond the floodlights.</summary>
+    /// <summary>How bright the land is at night where no floodlight reaches it.</summary>
     private const float UnlitBrightness = 0.2f;
 
-    /// <summary>Where gravel and asphalt lie, how light the grass is, and the shade of trees.</summary>
+    /// <summary>Paints the texture of the ground: gravel, asphalt, lighter and darker grass, and the shade of trees.</summary>
     private Texture PaintGround(Vector2 corner, float area)
     {
         const int size = 2048;
@@ -166,9 +166,9 @@ public sealed partial class CircuitModel
         static byte Encode(float metres) => (byte)Math.Clamp(127.5f + metres / 8 * 127.5f, 0, 255);
     }
 
-    /// <summary>What a place is covered with.</summary>
+    /// <summary>What covers the ground at one place.</summary>
     /// <param name="Gravel">How many metres the place lies inside gravel; negative outside.</param>
-    /// <param name="Asphalt">The same for asphalt.</param>
+    /// <param name="Asphalt">How many metres the place lies inside asphalt; negative outside.</param>
     /// <param name="Light">How light grass is here, from 0 to 1.</param>
     private readonly record struct Ground(float Gravel, float Asphalt, float Light);
 
@@ -195,7 +195,7 @@ public sealed partial class CircuitModel
         }
         if (SignOf(side) == (int)Venue.Pits.Sign && Track.PitLaneAt(nearest) is { } lane)
             asphalt = Math.Max(asphalt, lane > PitLane.LaneOffset - 0.2f ? 36 - off : 4 - MathF.Abs(off - lane));
-        // Mown in bands along the road.
+        // The grass is mown in bands along the road.
         if (off < wall) light = (int)MathF.Floor(off / 6.5f) % 2 == 0 ? 0.66f : 0.44f;
         else if (HasLawns) gravel = Math.Min(off - wall - 2.5f, wall + 13 - off);
         else if ((HasStreets || _scenery.Kind == Scenery.Setting.Airfield) && off < wall + 14) asphalt = Math.Max(asphalt, Math.Min(off - wall, wall + 14 - off));
@@ -257,7 +257,7 @@ public sealed partial class CircuitModel
                 ? Centre + new Vector2((_random.NextSingle() * 2 - 1) * reach.X, (_random.NextSingle() * 2 - 1) * reach.Y) : new(spot.X, spot.Z);
             var clear = Clearance(at);
             if (clear < 5.5f || IsWater(at) || HasStreets && clear > 12 && Street(at) > -1) continue;
-            // They stand in groups, with room between.
+            // Trees stand in groups, with room in between.
             var grove = Waves(at, 62) * 0.6f + Waves(at, 170) * 0.5f;
             if (grove < 0.42f + 0.3f * _random.NextSingle() - _scenery.TreeCover * 0.35f || !IsFree(at, 3)) continue;
             var kind = _scenery.Trees[(int)(Waves(at, 47) * 7 + _random.NextSingle() * 1.3f) % _scenery.Trees.Length];
@@ -328,7 +328,7 @@ public sealed partial class CircuitModel
         return b.Build("wood");
     }
 
-    /// <summary>A crown of several lumps; from far away one is enough.</summary>
+    /// <summary>Adds the crown of a tree, made of several lumps; from far away one is enough.</summary>
     private static void Crown(MeshBuilder b, int level)
     {
         ReadOnlySpan<(Vector3 At, float Radius)> lumps = level switch

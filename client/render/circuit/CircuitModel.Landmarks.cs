@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>What each venue is known by: seen from afar and from above, no two circuits look alike.</summary>
+/// <summary>Builds each venue's landmark, so that no two circuits look alike from far away or from above.</summary>
 public sealed partial class CircuitModel
 {
     private void BuildLandmark()

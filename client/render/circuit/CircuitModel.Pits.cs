@@ -18,7 +18,7 @@ public sealed partial class CircuitModel
             var forward = Track.Shape.Forward(middle);
             var (f, o) = (new Vector3(forward.X, 0, forward.Y), new Vector3(forward.Y, 0, -forward.X) * PitSign);
             var at = Track.Along(middle, PitSign * PitLane.DoorOffset);
-            // x leads into the garage, z along the lane.
+            // In a garage's own coordinates, x leads into the garage and z along the pit lane.
             var place = new Matrix4x4(o.X, o.Y, o.Z, 0, 0, 1, 0, 0, f.X, f.Y, f.Z, 0, at.X, at.Y, at.Z, 1);
             _occupied.Add((new(at.X, at.Z), 18));
             var part = new MeshBuilder();
@@ -79,7 +79,7 @@ public sealed partial class CircuitModel
         Add("GarageSign", placed, Pictured(TrackSigns.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4), mirrored: true);
     }
 
-    /// <summary>Where a car stops, with a line in its team's colour for the front wheels.</summary>
+    /// <summary>Marks the box where a car stops, with a line in its team's colour for the front wheels.</summary>
     private static void MarkBox(MeshBuilder marks, Vector3 box, Vector3 forward, Vector3 outward, SKColor colour)
     {
         marks.Color = White;
@@ -89,7 +89,7 @@ public sealed partial class CircuitModel
         marks.Mark(box + forward * 2.6f, outward * 1.1f, forward * 0.22f, 0.2f);
     }
 
-    /// <summary>Five in the garage, and three at a stand by the pit wall.</summary>
+    /// <summary>Places a team's crew: five people in the garage, and three at a stand by the pit wall.</summary>
     private void PlaceCrew(List<Instance> crew, List<Instance> stands, in Matrix4x4 garage, Vector3 outward, Vector4 tint)
     {
         for (var k = 0; k < 5; k++)
@@ -187,7 +187,7 @@ public sealed partial class CircuitModel
         foreach (var z in new[] { -3f, 3 }) part.Box(new(-2.8f, 2.15f, z), new(0.07f, 1.5f, 0.07f));
     }
 
-    /// <summary>People whose places change, in their team's colours.</summary>
+    /// <summary>Creates crew members who can be moved, in their team's colours.</summary>
     public static (InstancedRenderer People, InstancedRenderer Kits) BuildCrew(Node parent, (Vector3 At, SKColor Colour)[] crew, bool kneels = false)
     {
         var people = new Node("People", parent).Add<InstancedRenderer>();
@@ -203,7 +203,7 @@ public sealed partial class CircuitModel
 
     private static Vector4 Tint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
 
-    /// <summary>Somebody in overalls; the tint colours them.</summary>
+    /// <summary>The mesh of a person in white overalls, which the tint colours.</summary>
     private static Mesh Person(bool far)
     {
         var b = new MeshBuilder { Color = SKColors.White, Occlusion = 0.85f };
@@ -226,7 +226,7 @@ public sealed partial class CircuitModel
         return b.Build("person");
     }
 
-    /// <summary>On one knee, leaning forward, both arms at the wheel.</summary>
+    /// <summary>The mesh of a crew member on one knee, leaning forward, with both arms at the wheel.</summary>
     private static Mesh Kneeling()
     {
         var b = new MeshBuilder { Color = SKColors.White, Occlusion = 0.85f };
@@ -253,7 +253,7 @@ public sealed partial class CircuitModel
         return b.Build("kneeling kit");
     }
 
-    /// <summary>What is left of the kit from far away.</summary>
+    /// <summary>The mesh of a helmet, the only part of the kit that is drawn from far away.</summary>
     private static Mesh Helmet()
     {
         var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };

@@ -71,7 +71,7 @@ public sealed partial class CircuitModel
         builder.Quad(a, b, c, d);
     }
 
-    /// <summary>A white line along one piece of the track.</summary>
+    /// <summary>Paints a white line along one piece of the track.</summary>
     private void Line(MeshBuilder builder, int index, float right, float half)
     {
         const float margin = 0.45f;
@@ -85,7 +85,7 @@ public sealed partial class CircuitModel
         builder.Quad(first, first + 1, first + 2, first + 3);
     }
 
-    /// <summary>The finish line.</summary>
+    /// <summary>Paints the finish line.</summary>
     private void BuildGrid(Material paint)
     {
         var marks = new MeshBuilder { Color = White };

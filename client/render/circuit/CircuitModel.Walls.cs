@@ -48,7 +48,7 @@ public sealed partial class CircuitModel
                 return [new(left, -0.2f), new(left, WallHeight), new(right, WallHeight), new(right, -0.2f)];
             }, k => k == 1 ? 1 : 0.8f);
 
-            // Stacks of tyres where cars arrive fast.
+            // Adds stacks of tyres where cars could hit the wall at high speed.
             foreach (var (start, end) in Runs(i => i >= from && i < to && Track.RunOff[side][i] > 0.62f && !IsWalledIn))
                 Extrude(builder, start, end, i =>
                 {
@@ -76,7 +76,7 @@ public sealed partial class CircuitModel
                     Board(signs, i, i + 3, side, (i / 27 * 5 + _scenery.Seed) % TrackSigns.Boards, 10);
                 continue;
             }
-            // Runs of boards, then bare concrete.
+            // Runs of boards alternate with bare concrete.
             if (i / 12 % 5 is 0 or 1 or 3) Board(signs, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % TrackSigns.Boards);
             if (!(IsWalledIn || Track.RunOff[side][i] > 0.3f || i % 96 < 40)) continue;
             for (var k = i; k < i + 3; k++)
@@ -106,7 +106,7 @@ public sealed partial class CircuitModel
         const float top = 1.02f, bottom = 0.06f;
         var sign = SignOf(side);
         var (v0, v1) = (row / (float)TrackSigns.Boards, (row + 1) / (float)TrackSigns.Boards);
-        // Reads from left to right for those on the road.
+        // The text on a board reads from left to right when seen from the road.
         for (var k = from; k < to; k++)
         {
             var (u0, u1) = ((k - from) / (float)(to - from), (k + 1 - from) / (float)(to - from));
@@ -117,7 +117,7 @@ public sealed partial class CircuitModel
         }
     }
 
-    /// <summary>Lamps, and marshals in front of their boxes.</summary>
+    /// <summary>Places the lamp masts, and marshals in front of their huts.</summary>
     private void BuildMarshals(Material material)
     {
         var (masts, huts, marshals) = (new List<Instance>(), new List<Instance>(), new List<(Vector3, SKColor)>());

@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>All that there is to see at a venue, built from its short file when a race loads.</summary>
+/// <summary>The 3D scenery of a circuit, built from the venue's short file when a race loads.</summary>
 public sealed partial class CircuitModel
 {
     private const int ChunkLength = 64;
@@ -16,7 +16,7 @@ public sealed partial class CircuitModel
     private readonly string _name;
     private (string Name, SKColor Colour)[] _teams;
 
-    /// <summary>Places that something already stands on.</summary>
+    /// <summary>Places that are already occupied, with their radius in metres.</summary>
     private readonly List<(Vector2 At, float Radius)> _occupied = [];
 
     /// <summary>Lamps that glow when it is dark.</summary>
@@ -194,7 +194,7 @@ public sealed partial class CircuitModel
         for (var from = 0; from < Track.Count; from += ChunkLength) yield return (from, Math.Min(from + ChunkLength, Track.Count));
     }
 
-    /// <summary>Runs of pieces for which something holds.</summary>
+    /// <summary>The stretches of track on which every piece meets a condition.</summary>
     private IEnumerable<(int From, int To)> Runs(Func<int, bool> condition, int longest = ChunkLength)
     {
         var start = -1;
@@ -240,7 +240,7 @@ public sealed partial class CircuitModel
     }
 }
 
-/// <summary>Gives back what a circuit took on the graphics card, so that no race leaves anything behind.</summary>
+/// <summary>Frees a circuit's meshes and textures on the graphics card when the circuit is removed.</summary>
 public sealed class CircuitResources : Component
 {
     protected override void OnRemove() => Free(Node);
@@ -262,12 +262,12 @@ public sealed class CircuitResources : Component
     }
 }
 
-/// <summary>Floodlights that shine when the light fails.</summary>
+/// <summary>Draws the glow of floodlights, and their pools of light on the road, when it is dark.</summary>
 public sealed class CircuitLamps : Component
 {
     public Vector3[] Places { get; set; } = [];
 
-    /// <summary>Where they light the road.</summary>
+    /// <summary>The points on the road that the floodlights light.</summary>
     public Vector3[] Pools { get; set; } = [];
     private SpotRenderer? _glow, _pools;
     private float _shown = -1;

@@ -329,7 +329,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         Box(new SKColor(200, 40, 52), 0, 6.4f, 19, 0.6f, 8.4f, 5);
         foreach (var x in new[] { -13f, -7, 7, 13 }) Box(new SKColor(150, 158, 170), x, 1.7f, -2.4f, 1.8f, 1.8f, 5);
         foreach (var (x, z) in new[] { (0f, -14f), (-3, 4), (3, 4) }) Box(new SKColor(44, 48, 58), x, 0, z, 0.7f, 3, 1);
-        // A long curved terminal behind it.
+        // A long curved terminal behind the aircraft.
         for (var i = -7; i <= 7; i++) Box(i % 2 == 0 ? new(212, 202, 178) : new(196, 186, 164), i * 14, 0, i * i * 0.8f - 56, 14.4f, 16, 14);
         Box(new SKColor(120, 128, 140), 0, 11, -44, 120, 0.8f, 14);
         return (108, 0);
@@ -393,7 +393,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         b.Kind = SurfaceKind.Plain;
     }
 
-    /// <summary>A ring of lit windows.</summary>
+    /// <summary>Adds a ring of lit windows.</summary>
     private void Ring(float height, float radius, SKColor colour)
     {
         (b.Color, b.Kind) = (colour, SurfaceKind.Lamp);
@@ -410,7 +410,9 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         b.Add(part, Matrix4x4.CreateFromQuaternion(Angles.Look(offset)) * Matrix4x4.CreateTranslation(from));
     }
 
-    /// <summary>A mountain: rings from the foot to the top, with gullies. The foot lies deep, because the land around it may fall away.</summary>
+    /// <summary>
+    /// Adds a mountain: rings from the foot to the top, with gullies. The foot lies deep, because the land around it may fall away.
+    /// </summary>
     private void Mountain(float radius, float height, float[] widths, float[] heights, SKColor[] colours, Vector3 at = default)
     {
         const int sides = 34;

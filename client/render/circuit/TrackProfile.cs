@@ -15,7 +15,7 @@ public sealed class TrackProfile
     public readonly float Spacing;
     public readonly Vector2[] Middle, Forward, Right;
 
-    /// <summary>Radians per metre, positive to the right.</summary>
+    /// <summary>How much the road bends at each piece: radians per metre, positive to the right.</summary>
     public readonly float[] Curve;
 
     /// <summary>
@@ -224,7 +224,9 @@ public sealed class TrackProfile
         return nearest < 0 ? 1000 : MathF.Sqrt(best);
     }
 
-    /// <summary>Where a place lies across the road, interpolated between two pieces, so that nothing leaps where one ends.</summary>
+    /// <summary>
+    /// Finds where a place lies across the road. The result is interpolated between two pieces, so that nothing leaps where one ends.
+    /// </summary>
     /// <param name="nearest">The piece that is nearest to the place.</param>
     /// <returns>The direction to the right, and the metres from the middle of the road to the place, the racing line, and the way through the pits.</returns>
     public (Vector2 Right, float Off, float Line, float Lane) Locate(Vector2 position, int nearest)

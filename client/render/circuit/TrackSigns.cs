@@ -40,7 +40,7 @@ public static class TrackSigns
         Write(canvas, text, colour, new(width * 0.04f, height * 0.14f, width * 0.96f, height * 0.86f));
     });
 
-    /// <summary>As large as fits, in the middle.</summary>
+    /// <summary>Writes a text in the middle of a box, as large as fits.</summary>
     public static void Write(SKCanvas canvas, string text, SKColor colour, SKRect box, SKColor? rim = null)
     {
         using var font = new SKFont(Face, box.Height * 1.3f) { Edging = SKFontEdging.Antialias };
@@ -54,7 +54,7 @@ public static class TrackSigns
         canvas.DrawText(text, box.MidX - bounds.MidX, box.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
     }
 
-    /// <summary>Eight rows of people, each in a place of its own, so that one can stand up without the next.</summary>
+    /// <summary>Paints a crowd: eight rows of people, each in a place of its own, so that one can stand up without the next.</summary>
     public static Texture PaintCrowd() => Texture.Paint(1024, 512, canvas =>
     {
         var random = new Random(11);
@@ -81,7 +81,7 @@ public static class TrackSigns
     /// <summary>The shader that makes the crowd stir relies on this number.</summary>
     private const int SeatsInRow = 56;
 
-    /// <summary>Rows of windows, some of them lit.</summary>
+    /// <summary>Paints rows of windows, some of them lit.</summary>
     public static Texture PaintWindows(int seed) => Texture.Paint(512, 512, canvas =>
     {
         var random = new Random(seed);
@@ -107,7 +107,7 @@ public static class TrackSigns
             }
     }, repeats: true);
 
-    /// <summary>Guests behind the panes over a garage, under warm lamps; the sky lies on the glass.</summary>
+    /// <summary>Paints the lounge over a garage: guests behind panes, under warm lamps; the sky lies on the glass.</summary>
     public static Texture PaintLounge() => Texture.Paint(1024, 128, canvas =>
     {
         const int panes = 12;
@@ -137,7 +137,7 @@ public static class TrackSigns
         canvas.DrawRect(0, 0, 1024, 5, paint);
     });
 
-    /// <summary>Wire mesh with its upper rail, transparent between.</summary>
+    /// <summary>Paints a fence: wire mesh with its upper rail, transparent in between.</summary>
     public static Texture PaintFence() => Texture.Paint(256, 256, canvas =>
     {
         using var wire = new SKPaint { Color = new SKColor(190, 194, 200, 150), StrokeWidth = 3, IsAntialias = true };

@@ -38,7 +38,7 @@ public sealed class SceneMergeVolume : Component
     }
 }
 
-/// <summary>What becomes of a shape when its scene is merged.</summary>
+/// <summary>Says what happens to a mesh when its scene is merged.</summary>
 public sealed class GeometryMergeTag : Component
 {
     public enum GeometryMergeTypes { Copy, Ignore, Merge }

@@ -6,7 +6,7 @@ public sealed class CVNLight : Component
 {
     public Light? light;
 
-    /// <summary>In the order in which they were switched on.</summary>
+    /// <summary>All studio lamps that are on, in the order in which they were switched on.</summary>
     public static List<Light> allActiveLights => Services.Current.StudioLights;
 
     protected override void OnActivate()
@@ -106,7 +106,7 @@ public sealed class CVNLightmanager : Component
     }
 }
 
-/// <summary>Something with lamps of its own, which shine on nothing else.</summary>
+/// <summary>An object with its own lamps, which light nothing else.</summary>
 public sealed class CVNLocallyLitObject : Component
 {
     private const string OVERRIDE_LIGHTS_KEYWORD = "_OVERRIDE_LIGHTS";

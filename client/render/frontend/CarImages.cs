@@ -52,7 +52,7 @@ public class FrontendCarImage : UIElement
 /// <summary>The player's car in the race's display, from the right, with a place for something at each wheel that is seen.</summary>
 public class PitCarImage : CarViewImage
 {
-    /// <summary>Front and back.</summary>
+    /// <summary>Nodes that are placed at the wheels in the picture: first front, then back.</summary>
     public Node[] wheels = [];
 
     protected override void Layout(Ui ui)
@@ -117,7 +117,7 @@ public class LoadingScreenCarImage : UIElement
     }
 }
 
-/// <summary>Keeps a few targets to draw into, so that not every picture makes its own.</summary>
+/// <summary>A pool of render textures, so that pictures share them instead of creating their own.</summary>
 public sealed class RenderTexturePool(int capacity)
 {
     private sealed class RenderTexturePoolEntry
@@ -135,7 +135,7 @@ public sealed class RenderTexturePool(int capacity)
     /// <summary>Whether another target is available.</summary>
     public bool HasRoom => mPooledTextures.Count < mCapacity - 1 || mPooledTextures.Exists(static pooled => !pooled.inUse);
 
-    /// <exception cref="InvalidOperationException">All of them are in use.</exception>
+    /// <exception cref="InvalidOperationException">All textures of the pool are in use.</exception>
     public RenderTexture BindTarget(int width, int height, int supersample = 1)
     {
         var entry = mPooledTextures.Find(pooled => !pooled.inUse && pooled.renderTexture.PixelWidth == width * supersample

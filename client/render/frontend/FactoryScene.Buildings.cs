@@ -56,7 +56,7 @@ public sealed partial class FactoryScene
         return part;
     }
 
-    /// <summary>The team's name over the gate, its badge on the offices' roof.</summary>
+    /// <summary>Puts the team's name over the gate, and its badge on the roof of the offices.</summary>
     private void Name(Node piece, int level)
     {
         var board = new MeshBuilder { Occlusion = 1 };
@@ -75,7 +75,7 @@ public sealed partial class FactoryScene
         Show(piece, "Badge", board, paint, false);
     }
 
-    /// <summary>The first hall: saw-tooth roof, and a gate through which one sees the cars being built.</summary>
+    /// <summary>Builds the first hall, with a saw-tooth roof, and a gate through which one sees the cars being built.</summary>
     private void Workshop(MeshBuilder b, Vector3 size)
     {
         var (w, h, d) = (size.X, size.Y, size.Z);
@@ -124,7 +124,7 @@ public sealed partial class FactoryScene
         foreach (var x in (ReadOnlySpan<float>)[-2.6f, 2.6f]) Box(b, Dark, new(x, h, -9.2f), new(.25f, 3, .25f));
     }
 
-    /// <summary>Air goes round in a closed loop of pipe, wide at the fan and narrow at the car.</summary>
+    /// <summary>Builds the wind tunnel: a closed loop of pipe, wide at the fan and narrow at the car.</summary>
     private void Tunnel(MeshBuilder b, Vector3 size)
     {
         var (half, turn) = (size.X / 2 - 10, size.Z / 2 - 4);
@@ -179,7 +179,7 @@ public sealed partial class FactoryScene
         return (new(-half - s * turn, 0, c * turn), new(-c, 0, -s), share);
     }
 
-    /// <summary>Where the lorries are loaded for the next race.</summary>
+    /// <summary>Builds the dock where lorries are loaded for the next race.</summary>
     private void Dock(MeshBuilder b, Vector3 size)
     {
         var (w, h, d) = (size.X, size.Y, size.Z);
@@ -208,7 +208,7 @@ public sealed partial class FactoryScene
             foreach (var x in (ReadOnlySpan<float>)[-1.12f, 1.12f]) Box(b, new SKColor(22, 22, 28), at + new Vector3(x, 0, z), new(.35f, 1, 1));
     }
 
-    /// <summary>The designers sit in a round house of glass.</summary>
+    /// <summary>Builds the design studio, a round glass building.</summary>
     private void Studio(MeshBuilder b, Vector3 size)
     {
         var (r, h) = (size.X / 2, size.Y);
@@ -249,7 +249,7 @@ public sealed partial class FactoryScene
         }
     }
 
-    /// <summary>The simulator, in which drivers learn the next circuit.</summary>
+    /// <summary>Builds the dome of the simulator, in which drivers learn the next circuit.</summary>
     private void Dome(MeshBuilder b, Vector3 size)
     {
         var r = size.X / 2;
@@ -288,7 +288,7 @@ public sealed partial class FactoryScene
         mast.Add<AutoRotate>().velocity = 48;
     }
 
-    /// <summary>Where new parts drive their first metres.</summary>
+    /// <summary>Builds the track on which new parts are tested.</summary>
     private void TestTrack(MeshBuilder b, Vector3 size)
     {
         var (half, turn) = (size.X / 2 - size.Z / 2, size.Z / 2 - 3);

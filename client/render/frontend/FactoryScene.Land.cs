@@ -5,7 +5,7 @@ public sealed partial class FactoryScene
 {
     // ---- Sites ----
 
-    /// <summary>A slab, the first floors in scaffolding, and a crane over it.</summary>
+    /// <summary>Builds the construction site of the next building: a slab, the first floors in scaffolding, and a crane.</summary>
     private void Site(Node node, Vector3 size)
     {
         var b = new MeshBuilder();
@@ -72,7 +72,7 @@ public sealed partial class FactoryScene
         jib.Add<Swings>();
     }
 
-    /// <summary>A crane's arm, slowly to and fro.</summary>
+    /// <summary>Swings a crane's arm slowly to and fro.</summary>
     private sealed class Swings : Component
     {
         protected override void OnFrame() => Node.Transform.LocalEulerAngles = new(0, 238 + 24 * (float)Math.Sin(Clock.Time * .12), 0);
@@ -192,7 +192,7 @@ public sealed partial class FactoryScene
         Trees(Node, round, firs);
     }
 
-    /// <summary>Vans that are always on their way: along the road, and from gate to gate.</summary>
+    /// <summary>Adds vans that drive all the time: along the road, and from gate to gate.</summary>
     private void Traffic()
     {
         Vector3[] places = [new(-14, 0, -124), new(-14, 0, -34), new(-13, 0, -18.5f), new(1, 0, -19), new(14, 0, -19.5f)];
@@ -231,7 +231,7 @@ public sealed partial class FactoryScene
 
     // ---- Land that other places have too ----
 
-    /// <summary>Slabs of concrete, in which everything is mirrored.</summary>
+    /// <summary>The material of a floor of concrete slabs that reflects everything on it.</summary>
     internal static Material Slabs()
     {
         var stone = new Material("StudioFloor") { Order = 20 };
@@ -249,7 +249,7 @@ public sealed partial class FactoryScene
         }
     }
 
-    /// <summary>A ring of hills all round.</summary>
+    /// <summary>Adds a ring of hills on the horizon.</summary>
     /// <param name="height">The height of the hills in metres, by the angle in radians.</param>
     internal static void Hills(Node parent, SKColor colour, int pieces, float radius, float bottom, Func<float, float> height)
     {

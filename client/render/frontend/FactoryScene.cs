@@ -2,12 +2,12 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>
-/// The team's factory in the evening, people still at work. Every level adds a piece; where the next one comes, a crane
-/// turns over scaffolding.
+/// The team's factory in the evening, while people are still at work. Each level
+/// adds a building; a crane and scaffolding stand where the next one will be.
 /// </summary>
 public sealed partial class FactoryScene : Component
 {
-    /// <summary>Where each level's piece stands and how much room it takes.</summary>
+    /// <summary>The position and size of the building that each level adds.</summary>
     private static readonly (Vector3 At, Vector3 Size)[] Sites =
     [
         (new(0, 0, 0), new(36, 9, 24)), (new(-31, 0, 3), new(20, 18, 20)), (new(6, 0, 31), new(46, 10, 20)), (new(33, 0, -1), new(22, 8, 20)),
@@ -52,13 +52,13 @@ public sealed partial class FactoryScene : Component
 
     public Camera camera { get; private set; } = null!;
 
-    /// <summary>Whether the walls of all finished pieces are built, so that nobody has to wait when the factory is shown.</summary>
+    /// <summary>Whether the meshes of all finished buildings are ready, so that nobody has to wait when the factory is shown.</summary>
     public bool isShaped => !Array.Exists(_walls, static walls => walls is { IsCompleted: false });
 
-    /// <summary>A point above the piece that is being built.</summary>
+    /// <summary>A point above the building that is under construction.</summary>
     public Vector3 SiteTop => Sites[Math.Clamp(Game.instance.headquarters.hqLevel, 1, Sites.Length - 1)] is var (at, size) ? at + new Vector3(0, size.Y + 4, 0) : default;
 
-    /// <summary>0 to 1: dry, light rain or heavy rain.</summary>
+    /// <summary>How hard it rains, from 0 (dry) to 1 (heavy rain).</summary>
     public float Rain { get; set; }
 
     public static void Register()

@@ -26,7 +26,9 @@ public sealed class FrontendCamera : Component
     private const float slowest = 6;
     private float mFieldOfView, mYaw, mCurrentZoom, mRotationTimer;
 
-    /// <summary>Per second, because a drag in one long frame would otherwise send the camera flying.</summary>
+    /// <summary>
+    /// The speeds at which the camera turns and zooms, per second: a drag in one long frame would otherwise send the camera flying.
+    /// </summary>
     private float mOrbitSpeed, mPitchSpeed, mZoomSpeed;
     private float mTurn, mTurnTime, mTurned;
     private State mState;
@@ -134,7 +136,7 @@ public sealed class SideCamera : Component
     private Angles mAngle;
     private float mDefaultFOV = 26;
 
-    /// <summary>Framed from the start, when there is one.</summary>
+    /// <summary>The object to frame at the start; null if there is none.</summary>
     public Node? presetTarget;
 
     public Camera camera { get; private set; } = null!;
@@ -151,7 +153,7 @@ public sealed class SideCamera : Component
     public void SetTarget((Vector3 Centre, Vector3 Size) inBounds, Angles inAngle) => (mTargetSize, mAngle) = (inBounds, inAngle);
     public void SetTarget(Node inObject, Angles inAngle) => SetTarget(MeasureTarget(inObject), inAngle);
 
-    /// <summary>The box round everything that is drawn of a thing, without its shadow.</summary>
+    /// <summary>The bounding box of an object without its shadow.</summary>
     public static (Vector3 Centre, Vector3 Size) MeasureTarget(Node inObject)
     {
         var (min, max) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
@@ -215,12 +217,12 @@ public sealed class SideCamera : Component
     }
 }
 
-/// <summary>Goes from one pose to another as far as its progress says.</summary>
+/// <summary>A camera that moves from a start pose to an end pose, as far as <see cref="progress"/> says.</summary>
 public sealed class FrontendRailCamera : Component
 {
     public Vector3 start, end, startRotation, endRotation;
 
-    /// <summary>From 0 to 1, set by whatever shows the scene.</summary>
+    /// <summary>How far the camera has moved, from 0 to 1; set by <see cref="FrontendCarDisplay"/>.</summary>
     public float progress;
 
     protected override void OnActivate() => OnLateFrame();

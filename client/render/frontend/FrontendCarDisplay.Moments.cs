@@ -24,7 +24,7 @@ public sealed partial class FrontendCarDisplay
     private FrontendRailCamera mRailCamera = null!;
     private float mRide;
 
-    /// <summary>Shows the moment in which the player sees his car for the first time.</summary>
+    /// <summary>The camera that is used when the player sees his car for the first time.</summary>
     public Camera revealCamera = null!;
 
     private void LayRail()
@@ -62,7 +62,7 @@ public sealed partial class FrontendCarDisplay
         sceneCamera.Get<Camera>()!.Enabled = true;
     }
 
-    /// <summary>The room is dark, a band of light finds the car, then all lamps come on while it turns towards the camera.</summary>
+    /// <summary>Reveals the car from the dark: a band of light runs over it, then all lamps come on while it turns towards the camera.</summary>
     public void RevealFromDark()
     {
         mReveal = 0;

@@ -34,7 +34,7 @@ public sealed partial class FrontendCarDisplay : Component
     public MeshRenderer[] signs = [];
     public Material[] signMaterials = [];
 
-    /// <summary>By <see cref="BackgroundType"/>; null for rooms.</summary>
+    /// <summary>The weather of each <see cref="BackgroundType"/>; null for rooms, which have none.</summary>
     public FrontendWeather?[] backgroundWeather = [];
 
     private readonly Dictionary<string, FrontendCamera> mScreenCameras = [];
@@ -375,7 +375,7 @@ public sealed partial class FrontendCarDisplay : Component
         CarRenderManager.instance.CleanupTextureCache(null);
     }
 
-    /// <summary>Three cars side by side, the winner in the middle and in front.</summary>
+    /// <summary>Draws the podium: three cars side by side, the winner in the middle and in front.</summary>
     public void RenderPodium(RenderTexture target, LiveryPropertiesEntry? first, LiveryPropertiesEntry? second, LiveryPropertiesEntry? third)
     {
         var active = Node.ActiveSelf;

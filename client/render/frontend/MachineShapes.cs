@@ -34,7 +34,7 @@ public static class MachineShapes
         return Finish(b, "engine", variant);
     }
 
-    /// <summary>With its ribs, sump and the plates at both ends.</summary>
+    /// <summary>Adds the crankcase with its ribs, sump and end plates.</summary>
     private static void Crankcase(MeshBuilder b)
     {
         Metal(b, Iron, .5f);
@@ -47,7 +47,7 @@ public static class MachineShapes
         Extrude(b, [new(-.23f, .1f), new(.23f, .1f), new(.29f, .22f), new(.28f, .38f), new(-.28f, .38f), new(-.29f, .22f)], -.4f, -.36f);
     }
 
-    /// <summary>Three cylinders that lean out by 38 degrees, and their exhaust.</summary>
+    /// <summary>Adds one bank of the V6: three cylinders that lean out by 38 degrees, and their exhaust.</summary>
     private static void Bank(MeshBuilder b, int side, SKColor cover, SKColor trim, int variant)
     {
         var (sin, cos) = MathF.SinCos(38 * MathF.PI / 180 * side);
@@ -75,7 +75,7 @@ public static class MachineShapes
         Tube(b, Bend(new(.44f * side, .14f, .3f), new(.44f * side, .13f, .44f), new(.36f * side, .2f, .52f), new(.15f * side, .3f, .55f)), .05f, 14);
     }
 
-    /// <summary>Long, short or in two halves; the strongest ones breathe through a scoop.</summary>
+    /// <summary>Adds the airbox: long, short or in two halves. On the strongest engines it has a scoop.</summary>
     private static void Airbox(MeshBuilder b, SKColor cover, SKColor trim, int variant)
     {
         ReadOnlySpan<(float From, float To)> boxes = (variant % 3) switch { 1 => [(-.34f, .3f)], 2 => [(-.34f, -.06f), (.0f, .3f)], _ => [(-.24f, .3f)] };
@@ -96,7 +96,7 @@ public static class MachineShapes
         }
     }
 
-    /// <summary>The turbo at the back: its two spiral housings, and the pipe that feeds the airbox.</summary>
+    /// <summary>Adds the turbo at the back: its two spiral housings, and the pipe that feeds the airbox.</summary>
     private static void Turbo(MeshBuilder b)
     {
         Metal(b, Steel, .8f);
@@ -136,7 +136,7 @@ public static class MachineShapes
         Metal(b, Steel, .9f);
         Tube(b, [new(0, .3f, -.52f), new(0, .3f, .56f)], .045f, 18);
         Tube(b, [new(.4f, .3f, -.42f), new(.4f, .3f, .46f)], .04f, 18);
-        // A better one has more gears, thinner ones, and nobler metal.
+        // A better gearbox has more and thinner gears, of finer metal.
         var gears = 4 + variant;
         for (var i = 0; i < gears; i++)
         {
@@ -338,7 +338,7 @@ public static class MachineShapes
         b.Color = colour;
     }
 
-    /// <summary>A pipe that winds round the z axis and gets wider: the housing of a turbo.</summary>
+    /// <summary>Adds a pipe that winds round the z axis and gets wider: the housing of a turbo.</summary>
     private static void Spiral(MeshBuilder b, Vector3 centre, float radius, float width)
     {
         const int steps = 40, round = 12;

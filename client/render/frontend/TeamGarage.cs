@@ -11,7 +11,7 @@ internal sealed class TeamGarage
     public const float Gate = 7.6f;
     private const float HalfWidth = 8.4f, Back = -10.8f, Height = 4.5f, GateHalfWidth = 6.1f, GateHeight = 3.7f;
 
-    /// <summary>Beside the gate and on the wall opposite.</summary>
+    /// <summary>The places for signs: beside the gate, and on the wall opposite.</summary>
     public static readonly (Vector3 At, Vector3 Right)[] SignPlaces =
         [(new(-7.4f, 2.25f, Gate - .06f), Vector3.UnitX), (new(7.4f, 2.25f, Gate - .06f), Vector3.UnitX), (new(0, 2.2f, Back + .06f), -Vector3.UnitX)];
 
@@ -82,7 +82,7 @@ internal sealed class TeamGarage
         FactoryScene.Show(_room!, "Floor", floor, polished, false).Mirrored = false;
     }
 
-    /// <summary>Cold from the ceiling, warm from the gate.</summary>
+    /// <summary>Adds the lights: cold ones at the ceiling, warm ones at the gate.</summary>
     private void Lights()
     {
         foreach (var (at, colour, strength, reach) in new[]
@@ -96,7 +96,7 @@ internal sealed class TeamGarage
         }
     }
 
-    /// <summary>Panels in the team's colour between a dark foot and a line of light.</summary>
+    /// <summary>Adds a side wall: panels in the team's colour between a dark foot and a line of light.</summary>
     private void Side(MeshBuilder b, Vector3 from, Vector3 to)
     {
         Band(b, Wall, from, to, 0, 1.05f, .25f, .5f);
@@ -126,7 +126,7 @@ internal sealed class TeamGarage
         int Point(float distance, float height) => b.Point((foot + along * distance) with { Y = height }, default, normal);
     }
 
-    /// <summary>The wall round the gate.</summary>
+    /// <summary>Adds the wall round the gate.</summary>
     private void Front(MeshBuilder b)
     {
         foreach (var side in (ReadOnlySpan<int>)[-1, 1])
@@ -141,7 +141,7 @@ internal sealed class TeamGarage
     }
 
     /// <summary>
-    /// The line of light round the gate. It is the brightest edge in the
+    /// Adds the line of light round the gate. It is the brightest edge in the
     /// picture, so it is drawn like a painted mark, whose edges are smooth.
     /// </summary>
     private void Frame()
@@ -166,7 +166,7 @@ internal sealed class TeamGarage
         b.Kind = SurfaceKind.Plain;
     }
 
-    /// <summary>Cabinets and stacks of tyres.</summary>
+    /// <summary>Adds cabinets and stacks of tyres.</summary>
     private void Furniture(MeshBuilder b)
     {
         b.Occlusion = .6f;

@@ -7,7 +7,7 @@ using SkiaSharp;
 /// </summary>
 public static class TrophyShapes
 {
-    /// <summary>From the lowest tier to the highest.</summary>
+    /// <summary>The names of the cups, from the lowest tier to the highest.</summary>
     public static readonly string[] Names = ["CopperCup", "BronzeCup", "SteelCup", "SilverCup", "GoldCup", "GoldVase", "PlatinumVase"];
 
     private static readonly SKColor[] Metals =

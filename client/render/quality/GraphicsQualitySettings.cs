@@ -1,4 +1,4 @@
-/// <summary>How fine the 3D picture is, as the player chose it.</summary>
+/// <summary>The quality of the 3D graphics that the player has chosen.</summary>
 public static class GraphicsQualitySettings
 {
     public const string qualityPreference = PreferenceKeys.GraphicsQuality;
@@ -100,7 +100,7 @@ public sealed class GraphicsBenchmarker
     {
         if (!mIsTestRunning) return;
         ref var phase = ref mPhases[mCurrentPhaseIndex];
-        // The first moments after a change tell nothing.
+        // Frames only count once the game has settled after the change of quality.
         if (Now >= phase.startTime) phase.totalFrames++;
         if (Now < phase.endTime) return;
         var elapsed = phase.endTime - phase.startTime;

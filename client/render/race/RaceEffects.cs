@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>What cars stir up: spray on a wet road, dust beside it, smoke where they brake hard, and the light of their lamps.</summary>
+/// <summary>The effects round racing cars: spray on a wet road, dust beside it, smoke where they brake hard, and the light of their lamps.</summary>
 public sealed class RaceEffects : Component
 {
     private const float Reach = 230;

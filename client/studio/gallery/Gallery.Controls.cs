@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Every control in every state, the cards, and the signs of teams, people, tyres and circuits.</summary>
+/// <summary>Shows every control in each of its states, the cards, and the symbols of teams, people, tyres and circuits.</summary>
 public static partial class Gallery
 {
     private static void Controls(Ui page)

@@ -21,7 +21,7 @@ public static partial class Gallery
         (TextStyles.Text, 200, label => label.SetLocalisedText(Texts.DeleteAccountInfo)),
     ];
 
-    /// <summary>Numbers, times, dates and a long text in every style, in all languages side by side: a look tells whether they fit and agree.</summary>
+    /// <summary>Numbers, times, dates and a long text in every style, in all languages side by side, to check whether they fit.</summary>
     private static void Formats(Ui ui)
     {
         const float left = 12, width = 181, top = 12;

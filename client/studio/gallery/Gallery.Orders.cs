@@ -1,6 +1,6 @@
 public static partial class Gallery
 {
-    /// <summary>The bar over a race, and the rings from which orders are chosen.</summary>
+    /// <summary>The bar at the top of a race, and the round menus for orders to a driver.</summary>
     private static void Orders(Ui ui)
     {
         var tiles = new Tiles(ui);
@@ -39,7 +39,7 @@ public static partial class Gallery
         Choices<UIEngineModeRollover, UIEngineModeButton, EngineMode>(ui, 824, EngineMode.Overtake, EngineMode.Medium, EngineMode.Low);
     }
 
-    /// <summary>Held for a moment, the cog opens a ring; the words beside it say what the pointer is on.</summary>
+    /// <summary>A button that opens a round menu when it is held. The text below names the order under the pointer.</summary>
     private static void Choices<TRollover, TButton, TMode>(Ui ui, float x, params TMode[] modes)
         where TRollover : UIModeRollover<TMode>, new() where TButton : UIModeButton<TMode>, new() where TMode : struct, Enum
     {
@@ -57,7 +57,7 @@ public static partial class Gallery
         ring.SetNoModeSelected();
     }
 
-    /// <summary>Held for a moment, the button opens its ring; orders are only named here.</summary>
+    /// <summary>A button that opens a round menu of orders when it is held. The text beside it names the order under the pointer.</summary>
     private static void Ring(Ui row)
     {
         row.Add(out UIRadialButton button).Size(40, 40);

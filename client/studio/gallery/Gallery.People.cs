@@ -3,7 +3,7 @@ using SkiaSharp;
 
 public static partial class Gallery
 {
-    /// <summary>Invented people with face, flag and name: a look tells whether they differ and fit.</summary>
+    /// <summary>Invented people with face, flag and name, to check that the faces differ and the names fit.</summary>
     private static void People(Ui ui)
     {
         const int columns = 12, rows = 5;
@@ -17,7 +17,7 @@ public static partial class Gallery
     private static string Country(int nationality) =>
         Services.Current.Database.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName().ToString();
 
-    /// <summary>Everybody who can be signed.</summary>
+    /// <summary>All drivers that a team can sign.</summary>
     private static void Drivers(Ui ui)
     {
         var drivers = new CareerContent().Cards.Drivers;

@@ -2,7 +2,7 @@ using SkiaSharp;
 
 public static partial class Gallery
 {
-    /// <summary>Tools for dressing scenes and packing their pictures.</summary>
+    /// <summary>Components for building 3D scenes, and for packing many pictures into one texture.</summary>
     private static void Scenery(Ui ui)
     {
         ui.Name("A hundred pictures in one").At(856, 24, 400, 24);

@@ -2,7 +2,7 @@ using SkiaSharp;
 
 public static partial class Gallery
 {
-    /// <summary>Small parts for any page.</summary>
+    /// <summary>Small components that any page can use.</summary>
     private static void Widgets(Ui ui)
     {
         var tiles = new Tiles(ui);
@@ -121,7 +121,7 @@ public static partial class Gallery
         });
     }
 
-    /// <summary>A row of a list, to be filled with its number.</summary>
+    /// <summary>A list row that shows its own number.</summary>
     private sealed class NumberRow : UIElement
     {
         public Label number = null!;

@@ -24,7 +24,7 @@ public static partial class Gallery
         return page;
     }
 
-    /// <summary>All pages, to leaf through.</summary>
+    /// <summary>Opens all pages of the gallery, with arrows to leaf through them.</summary>
     public static void OpenAll()
     {
         Node[] pages = [.. Names.Select(Open)];
@@ -53,7 +53,7 @@ public static partial class Gallery
 
     private static T AddComponent<T>(Component to, Action<T>? set = null) where T : Component, new() => AddComponent(to.Node, set);
 
-    /// <summary>Small parts below each other, each with a word on what it does.</summary>
+    /// <summary>A column of small components, each with a caption that says what it does.</summary>
     private sealed class Tiles(Ui page)
     {
         private const float Wide = 412, High = 62, Gap = 8;

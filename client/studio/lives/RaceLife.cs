@@ -198,7 +198,7 @@ public sealed class RaceLife : IDisposable
         World.RunUntil(HasDoor, 600);
         // A press right after the last one would count as a double click.
         World.RunFrames(15);
-        // Whoever comes there for the first time reads what it is about.
+        // On the first visit, an explanation covers the page and has to be closed first.
         if (door != null && !World.CanClick(door)) Click(GoOn());
         World.RunFrames(15);
         if (door != null && Dialogs.Count == 0) World.Click(door);

@@ -2,7 +2,7 @@ using Backend;
 using Career;
 using MatchServer;
 
-/// <summary>What happens to calls to the service.</summary>
+/// <summary>The state of the connection to the service, which decides what happens to calls.</summary>
 public enum Post
 {
     Good,

@@ -9,8 +9,8 @@ using System.Text.RegularExpressions;
 public sealed class FlickerDetector
 {
     /// <summary>
-    /// In frames: the shortest time for which something may be on screen; how
-    /// long a press is followed; and how long on pages that change by themselves.
+    /// All in frames. <c>Short</c>: what is on screen for less counts as a flicker. <c>Followed</c>: how long
+    /// the screen is watched after a press; <c>FollowedLive</c>: the same on pages that change by themselves.
     /// </summary>
     private const int Short = 6, Followed = 45, FollowedLive = 14;
 
@@ -52,7 +52,7 @@ public sealed class FlickerDetector
         Watch();
     }
 
-    /// <summary>Lets the time pass in which a press shows what it does.</summary>
+    /// <summary>Runs and records the frames in which a press takes effect.</summary>
     public void Follow()
     {
         for (var left = IsLive ? FollowedLive : Followed; left > 0; left--)
@@ -62,7 +62,7 @@ public sealed class FlickerDetector
         }
     }
 
-    /// <returns>What wasn't there long enough, or nothing.</returns>
+    /// <returns>A text or control that was on screen too briefly; null if there was none.</returns>
     public string? Find() => _frames.SelectMany(frame => frame.Keys).Distinct().Select(Fault).FirstOrDefault(fault => fault != null);
 
     private void Watch()
@@ -79,13 +79,13 @@ public sealed class FlickerDetector
     }
 
     /// <summary>
-    /// What may rightly change the screen for a moment: in a race, its flag and the order of the cars; elsewhere, races
-    /// that close shortly before their start, and the wallet's figures, which move when they have finished counting.
+    /// Describes what can change the whole screen at once. In a race, that is the flag and the order of the
+    /// cars; elsewhere, which races can no longer be entered, and whether an amount of money is still counting.
     /// </summary>
     private static string News() => RaceDisplay.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
         : $"{Array.Exists(Services.Current.Wallet, static figure => figure.IsCounting)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetTimeToEntry(mode) == 0))}";
 
-    /// <summary>All that can be read or pressed, and the lists that scroll.</summary>
+    /// <summary>Everything on screen that can be read or pressed, and the lists that scroll.</summary>
     private Dictionary<Node, Snapshot> See()
     {
         var seen = new Dictionary<Node, Snapshot>();

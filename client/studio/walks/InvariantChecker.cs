@@ -2,8 +2,8 @@ using System.Text.RegularExpressions;
 using Career;
 
 /// <summary>
-/// Looks over a player's shoulder: remembers what he has seen, hears what the game asks the backend for, and finds out after each
-/// of his steps whether everything still holds.
+/// Checks after each step of a player whether all <see cref="Invariants"/> still hold. To do so,
+/// it remembers the pages that he has seen and the calls that the game has made to the backend.
 /// </summary>
 public sealed class InvariantChecker
 {
@@ -48,7 +48,7 @@ public sealed class InvariantChecker
         Remember();
     }
 
-    /// <summary>What the backend was asked about since the last step, though it was on none of the last pages.</summary>
+    /// <summary>What the backend calls since the last step were about, if the player hadn't seen it on any of the last pages.</summary>
     public List<string> Unseen { get; } = [];
 
     /// <summary>What the player has paid since the last step: for which call, in which currency or material, and how much.</summary>
@@ -82,7 +82,7 @@ public sealed class InvariantChecker
 
     public Legibility Texts { get; } = new();
 
-    /// <summary>The driver or engine beside whom he has just pressed something.</summary>
+    /// <summary>The driver or engine whose name was beside the control that the player has just pressed; null if there was none.</summary>
     public (string Name, int Kind)? Meant { get; private set; }
 
     /// <summary>Call before a control is pressed; with null before a key.</summary>
@@ -103,7 +103,7 @@ public sealed class InvariantChecker
     /// <param name="frames">How many frames the fault has to last.</param>
     public string? IfItLasts(object invariant, string? reason, int frames = Moment)
     {
-        // A fault that has changed gets time of its own.
+        // If the fault has changed, its time starts again.
         if (reason == null) _violations.Remove(invariant);
         else if (!_violations.TryGetValue(invariant, out var before) || before.Why != Walker.WithoutNumbers(reason)) _violations[invariant] = (Walker.WithoutNumbers(reason), Clock.Frame);
         else if (Clock.Frame - before.Since > frames) return reason;
@@ -120,13 +120,13 @@ public sealed class InvariantChecker
         }
     }
 
-    /// <summary>Whether it stood on one of the last pages.</summary>
+    /// <summary>Whether this text was on one of the last pages.</summary>
     public bool HasSeen(string text) => _seen.Any(page => IsOn(page, text));
 
     /// <summary>Whether a text on one of the last pages matches, icons included.</summary>
     public bool HasSeen(Regex text) => _seen.Any(page => page.Any(text.IsMatch));
 
-    /// <summary>Whether it stood where he pressed last.</summary>
+    /// <summary>Whether this text was on the page on which the player last pressed something.</summary>
     public bool Saw(string text) => IsOn(_seen.Last(), text);
 
     private static bool IsOn(HashSet<string> page, string text) => page.Any(seen => seen.Contains(text, StringComparison.OrdinalIgnoreCase));

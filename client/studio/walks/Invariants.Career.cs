@@ -2,7 +2,7 @@ using System.Text.Json.Nodes;
 using Backend;
 using Career;
 
-/// <summary>Game and backend agree about the career.</summary>
+/// <summary>Checks that game and backend store the same career.</summary>
 public static partial class Invariants
 {
     private static string? Differing(InvariantChecker checker)
@@ -10,14 +10,14 @@ public static partial class Invariants
         // On these pages, game and backend may differ: a race counts when the player has seen its
         // rewards, a worn part is chosen before it is applied, and new parts are only previewed.
         if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend) || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or FitPartsScreen) return null;
-        // Calls that are still under way make a difference.
+        // While calls are still under way, game and backend may differ.
         if (Services.Current.BackendCalls is not { Open: 0, mRequestQueue.Count: 0 }) return null;
         return FromBackend(call => Records(call).Select(record => Difference(record.Name, record.Own, record.Kept)).FirstOrDefault(difference => difference != null));
     }
 
     /// <summary>
-    /// An amount in the bars that isn't the one in the wallet. Behind a dialog
-    /// it may differ, because it waits for what is about to be paid out there.
+    /// Finds an amount in the navigation bars that differs from the wallet. Behind a
+    /// dialog it may differ, because it waits for what is about to be paid out there.
     /// </summary>
     private static string? Miscounted(InvariantChecker checker) => !IsBetweenRaces || Dialogs.Count > 0 ? null
         : UIManager.instance.navigationBars.Node.Below<UINavBarFinanceWidget>(alsoInactive: false)

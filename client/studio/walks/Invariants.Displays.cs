@@ -2,12 +2,12 @@ using System.Globalization;
 using System.Text.RegularExpressions;
 using SimRace = VLTShared.RaceManager;
 
-/// <summary>What a race shows of a car, a team or a place is what the race itself knows of it.</summary>
+/// <summary>Checks that the race display shows the same about cars, teams and places as the simulation knows.</summary>
 public static partial class Invariants
 {
     /// <summary>
-    /// A display that doesn't show what the simulation knows. A paused race isn't checked, because
-    /// its displays may not have caught up, nor one that has ended, because the cars only roll home.
+    /// Finds a display that differs from the simulation. A paused race isn't checked, because its
+    /// displays may not have caught up, nor one that has ended, because the cars only roll home.
     /// </summary>
     private static string? Misread(InvariantChecker checker)
     {

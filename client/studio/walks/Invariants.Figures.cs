@@ -1,12 +1,12 @@
 using System.Text.RegularExpressions;
 using Career;
 
-/// <summary>Whatever a page says of somebody or something is so, wherever it stands.</summary>
+/// <summary>Checks that the names, numbers and times on a page are right.</summary>
 public static partial class Invariants
 {
     private const int MaxSkill = 100;
 
-    /// <summary>What the player has of each currency and material, by its sign.</summary>
+    /// <summary>How much the player has of each currency and material, by its icon.</summary>
     public static Dictionary<string, int> Purse() => FromBackend(call => Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (Sign: UIConstants.CURRENCY_ICON_ARRAY[type], Has: call.Player[(CurrencyType)type]))
         .Concat(DevelopmentItem.DevIcon.Select((sign, kind) => (sign, call.Materials.DevItems.ElementAtOrDefault(kind)))).ToDictionary(one => one.Item1, one => one.Item2)) ?? [];
 
@@ -14,8 +14,8 @@ public static partial class Invariants
         checker.Paid.Where(paid => !checker.HasSeen(Amount(paid.Sign, paid.Amount))).Select(paid => $"{paid.Amount} {paid.Sign} for {paid.Call}").FirstOrDefault();
 
     /// <summary>
-    /// Something that the player has received without being told. He may still be told on the way
-    /// home, in a dialog there, or on the page for materials, which comes after that for rewards.
+    /// Finds something that the player has received without being told. He may still be told on the
+    /// way home, in a dialog there, or on the page for materials, which comes after that for rewards.
     /// </summary>
     private static string? Untold(InvariantChecker checker)
     {
@@ -162,10 +162,10 @@ public static partial class Invariants
         return checker.Clocks[label] = label.Text != before;
     }
 
-    /// <summary>The smallest that it tells.</summary>
+    /// <summary>The smallest unit that a countdown shows.</summary>
     private static TimeSpan UnitOf(Match clock) => clock.Groups["s"].Success ? TimeSpan.FromSeconds(1) : clock.Groups["m"].Success ? TimeSpan.FromMinutes(1) : TimeSpan.FromHours(1);
 
-    /// <summary>Whether a time on screen is what is left. It may be off by two seconds, because it may be about to be updated.</summary>
+    /// <summary>Whether a countdown shows the time that is left. It may be off by two seconds, because it may be about to be updated.</summary>
     private static bool IsLeft(Match clock, TimeSpan left)
     {
         var (shown, late) = (new TimeSpan(Number("d"), Number("h"), Number("m"), Number("s")), TimeSpan.FromSeconds(2));
@@ -174,7 +174,7 @@ public static partial class Invariants
         int Number(string unit) => clock.Groups[unit] is { Success: true, ValueSpan: var digits } ? int.Parse(digits) : 0;
     }
 
-    /// <summary>All moments at which something ends or begins: those in the player's record, and those that are the same for everybody.</summary>
+    /// <summary>All times to which a countdown may run: those in the player's record, and those that are the same for all players.</summary>
     private static IEnumerable<DateTime> Ends()
     {
         var (now, game, server) = (Services.Current.Clock.UtcNow, Game.instance, FaultyBackend.Server);

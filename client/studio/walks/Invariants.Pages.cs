@@ -1,13 +1,13 @@
 using System.Text.RegularExpressions;
 
-/// <summary>A page that is refreshed looks the same, and the player loses nothing by it.</summary>
+/// <summary>Checks that a page looks the same after a refresh, and keeps what the player has typed, chosen or begun.</summary>
 public static partial class Invariants
 {
     private const string Same = "A redrawn screen looks the same";
     private const int Entering = 75, Waiting = 30 * 30;
 
     /// <summary>Checks that the current page looks the same after a refresh. Takes some seconds of game time.</summary>
-    /// <returns>What is different then, or nothing.</returns>
+    /// <returns>What differs after the refresh; null if nothing does.</returns>
     public static string? Anew(World world)
     {
         var (ui, page) = (UIManager.instance, UIManager.instance.currentScreen);
@@ -36,8 +36,8 @@ public static partial class Invariants
         static bool IsFar(TimeSpan left) => left.TotalSeconds is < -8 or > 12;
     }
 
-    /// <summary>Draws a page anew.</summary>
-    /// <returns>A control that was gone for a moment, and so has lost the focus, or a press that had begun on it; null if there is none.</returns>
+    /// <summary>Refreshes a page, and checks that none of its controls are removed meanwhile.</summary>
+    /// <returns>A control that was gone for a moment, and so has lost the focus or a press that had begun on it; null if there is none.</returns>
     public static Control? Blinks(UIScreen page)
     {
         Control[] controls = [.. page.Node.Below<Control>(alsoInactive: false)];
@@ -49,7 +49,7 @@ public static partial class Invariants
     }
 
     /// <summary>Call before the window's size changes.</summary>
-    /// <returns>To be called afterwards: returns what can't be pressed any more, or null. Lists may have room for less, but must still show what was chosen.</returns>
+    /// <returns>A function to call after the change: it returns what can't be pressed any more, or null. Lists may have room for less, but must still show what was chosen.</returns>
     public static Func<string?> Within(World world)
     {
         if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogs } ui) return static () => null;
@@ -63,7 +63,7 @@ public static partial class Invariants
             ? $"Every button can be pressed in every window size: {ui.currentScreenName} {ScreenInspector.PathOf(lost.Node)} \"{ScreenInspector.TextOf(lost.Node)}\"" : null;
     }
 
-    /// <summary>Two texts that take turns in every frame, because both want to be shown in one place.</summary>
+    /// <summary>Finds a place on screen where two texts alternate from frame to frame.</summary>
     private static string? Restless(InvariantChecker checker)
     {
         if (UIManager.instance.currentScreen is SessionHUD) return null;
@@ -82,7 +82,7 @@ public static partial class Invariants
         static List<string> Words() => [.. ScreenInspector.Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Select(label => label.Text)];
     }
 
-    /// <summary>A text that can't be read. In a race this has to last, because things that come and go there are faint for a moment.</summary>
+    /// <summary>Finds a text that can't be read. In a race this has to last, because things that come and go there are faint for a moment.</summary>
     private static string? Illegible(InvariantChecker checker) =>
         checker.Texts.Look() is var text && UIManager.instance.currentScreen is SessionHUD ? checker.IfItLasts(nameof(Illegible), text) : text;
 
@@ -91,8 +91,8 @@ public static partial class Invariants
     public static partial Regex Time();
 
     /// <summary>
-    /// The texts and controls of a page, and what the player has left there,
-    /// by where they are, and how often. A list may be in another order.
+    /// Counts the texts and controls on a page, and what the player has typed, scrolled
+    /// or focused, by path. The order doesn't count, because a list may be sorted anew.
     /// </summary>
     public static Dictionary<string, int> Look(UIScreen page)
     {

@@ -1,6 +1,6 @@
 using SimRace = VLTShared.RaceManager;
 
-/// <summary>A race does what the player orders, and its displays tell him the truth.</summary>
+/// <summary>Checks that cars follow the player's orders, and that the race display is right.</summary>
 public static partial class Invariants
 {
     private delegate string? RaceTruth(SessionHUD hud, IRaceView race, PitNotes notes);
@@ -20,7 +20,7 @@ public static partial class Invariants
         {
             if (notes.Told.TryGetValue(car.TeamCarIndex, out var orders) && CarOrders.Of(car) is var does && does != orders
                 && (!IsShortOfFuel(car) || does with { Engine = orders.Engine } != orders)) return $"{car.LastName} was told {orders}, and does {does}";
-            // With the winner home nobody stops any more.
+            // Once the winner has finished, no car makes another pit stop.
             if (car.IsInPitLane || car.IsPenalised || race.Flag == RaceFlag.Chequered) continue;
             if (!notes.Called.TryGetValue(car.TeamCarIndex, out var stop))
             {
@@ -97,7 +97,7 @@ public static partial class Invariants
     private static string? Covered(SessionHUD hud, IRaceView race, PitNotes notes) => Dialogs.FirstOrDefault(dialog => dialog is not (WeatherForecastDialogBox or ConnectionStatusDialogBox))?.GetType().Name;
 
     /// <summary>
-    /// A dialog that covers a race which goes on behind it. Only checked in races without other
+    /// Finds a dialog that covers a race while it goes on. Only checked in races without other
     /// players, because others can't wait, and not after the end, when the cars only roll home.
     /// </summary>
     private static string? Unwatched(InvariantChecker checker)

@@ -2,13 +2,13 @@ using Backend;
 using MatchServer;
 using VLTShared;
 
-/// <summary>Friends see the same room and drive the same race, whatever they press at the same moment.</summary>
+/// <summary>Checks that friends see the same room and drive in the same race, whatever they press at the same moment.</summary>
 public static partial class Invariants
 {
-    /// <summary>In frames: by then, every player whose race can't begin has been sent home.</summary>
+    /// <summary>The number of frames within which every player whose race can't begin is sent home.</summary>
     private const int LongestWait = 120 * 30;
 
-    /// <summary>In frames: by then, a room has noticed that a member doesn't answer any more.</summary>
+    /// <summary>The number of frames within which a room notices that a member doesn't answer any more.</summary>
     private const int Unnoticed = 20 * 30;
 
     private delegate string? RoomTruth(PlayerLocation location, PlayWithFriends rooms);
@@ -42,7 +42,7 @@ public static partial class Invariants
     private static string? Expected(InvariantChecker checker) => checker.IfItLasts(nameof(Expected), Place?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
         && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) ? $"he is on {UIManager.instance.currentScreenName}" : null, Unnoticed);
 
-    /// <summary>A player who isn't in the race of his room. In other races, the computer takes over from a player who leaves.</summary>
+    /// <summary>Finds a player who isn't in the race of his room. In other races, the computer takes over from a player who leaves.</summary>
     private static string? Missed(PlayerLocation location, PlayWithFriends rooms) => location.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
 
     private static string? Unreturned(PlayerLocation location, PlayWithFriends rooms) =>

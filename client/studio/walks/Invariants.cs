@@ -2,12 +2,12 @@ using System.Text.Json;
 using Backend;
 using Career;
 
-/// <summary>Something that holds on every page and in every race, whatever was pressed.</summary>
-/// <param name="Broken">Why it doesn't hold, or nothing.</param>
-/// <param name="OnAnyLine">Whether it also has to hold on a bad connection.</param>
+/// <summary>A rule that has to hold on every page and in every race, whatever the player presses.</summary>
+/// <param name="Broken">Returns why the rule is broken; null if it holds.</param>
+/// <param name="OnAnyLine">Whether the rule also has to hold on a bad connection.</param>
 public sealed record Invariant(string Says, Func<InvariantChecker, string?> Broken, bool OnAnyLine = false);
 
-/// <summary>Everything that players take for granted. New pages are checked, too, as soon as a walk reaches them.</summary>
+/// <summary>All rules that a walk checks after each step, on every page that it reaches.</summary>
 public static partial class Invariants
 {
     public static readonly Invariant[] All =
@@ -98,7 +98,7 @@ public static partial class Invariants
     private static string? Resent(InvariantChecker checker) =>
         checker.Paid.CountBy(paid => (paid.Call, paid.Sign)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
 
-    /// <summary>What a call is about, if the player hasn't seen it on the last pages.</summary>
+    /// <summary>What a call to the backend refers to, if the player hasn't seen it on the last pages.</summary>
     public static IEnumerable<string> Unseen(InvariantChecker checker, object request)
     {
         // The player can't know yet who applies next.
@@ -140,7 +140,7 @@ public static partial class Invariants
         Game.IsActiveAndComplete() && MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } player ? FaultyBackend.Server.RunAs(player, read) : default;
 
     /// <summary>
-    /// One press that has paid twice: calls that differ only in their id.
+    /// Finds a press that has paid twice: calls that differ only in their id.
     /// A call that is only sent again has the same id, and costs nothing.
     /// </summary>
     private static string? Twice(InvariantChecker checker) => checker.Paid.Select(paid => paid.Call).Distinct().CountBy(call => call switch

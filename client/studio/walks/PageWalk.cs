@@ -1,4 +1,4 @@
-/// <summary>Through all that there is between races, in every tier and in all kinds of trouble.</summary>
+/// <summary>A walk through all pages between races, in every tier and with careers in all kinds of trouble.</summary>
 public sealed class PageWalk : Walk
 {
     private const int Tiers = 7;
@@ -7,7 +7,7 @@ public sealed class PageWalk : Walk
 
     private static readonly Key[] Keys = [Key.Tab, Key.Left, Key.Right, Key.Enter, Key.Enter, Key.Enter];
 
-    /// <summary>Steps that let something end by itself, whatever page is open.</summary>
+    /// <summary>Steps that skip to the end of some work or of the day, whatever page is open.</summary>
     private static readonly string[] Turns = ["over work", "over day"];
 
     private readonly HashSet<string> _outlived = [];

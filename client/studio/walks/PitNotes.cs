@@ -1,16 +1,16 @@
 using System.Numerics;
 
-/// <summary>What a car is told to do until it is told something else.</summary>
+/// <summary>The orders that a car follows until the player changes them.</summary>
 public sealed record CarOrders(EngineMode Engine, DrivingStyle Style, EnergyMode Energy, bool LetsMateBy)
 {
     public static CarOrders Of(ICarView car) => new(car.EngineMode, car.DrivingStyle, car.EnergyMode, car.LetsTeamMateBy);
 }
 
-/// <summary>What a car is called in for.</summary>
+/// <summary>What the player has ordered for a car's pit stop.</summary>
 /// <param name="Stops">How many stops the car had made before.</param>
 public sealed record StopOrders(Compound Tyres, bool Repair, int Stops, float Condition);
 
-/// <summary>What somebody at the pit wall has ordered, and how the race looked when he last pressed something.</summary>
+/// <summary>Remembers which orders the player has given in a race, and what the screen showed when he last pressed something.</summary>
 public sealed class PitNotes
 {
     private int _before;
@@ -116,11 +116,11 @@ public sealed class PitNotes
         (Pressed, Open, Chosen, FirstTyres) = (null, null, null, null);
     }
 
-    /// <summary>What is open over a console until somebody has chosen.</summary>
+    /// <summary>The open panels above a driver's console in which the player has to choose something.</summary>
     public static IEnumerable<UIDriverPanel> ChoicesOf(UISessionDriverWidget console) => console.Node.Below<UIDriverPanel>(alsoInactive: false)
         .Where(panel => panel != console.radioPanel && panel != console.dilemmaPanel && panel.Node != console.pitProgressPanel.Node);
 
-    /// <summary>All that a press can change.</summary>
+    /// <summary>A hash of everything that a press can change.</summary>
     private static int Look()
     {
         var look = new HashCode();
@@ -131,7 +131,7 @@ public sealed class PitNotes
             look.Add(control.AcceptsInput);
             look.Add(control is Toggle { On: true });
         }
-        // In a race they change all the time.
+        // In a race, the texts change all the time.
         if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in ScreenInspector.Labels) look.Add(label.Text);
         foreach (var car in RaceDisplay.Race?.PlayersCars() ?? []) look.Add((CarOrders.Of(car), car.IsGoingToPit, car.AttackMode, car.FanBoost));
         look.Add(App.instance.sessionCameraManager?.target);

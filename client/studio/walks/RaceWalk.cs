@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Through races of each kind that one game can drive alone, from their circuit to the results, and into the next one.</summary>
+/// <summary>
+/// A walk through races of each kind that one game can drive alone, from the circuit's page to the results, and into the next race.
+/// </summary>
 public sealed class RaceWalk : Walk
 {
     private const int Tiers = 7, MaxLaps = 6;
@@ -18,7 +20,7 @@ public sealed class RaceWalk : Walk
     public override string? Next(World world, Walker walker)
     {
         if (!Game.IsActiveAndComplete()) return null;
-        // From these pages only the lessons lead on.
+        // Only the lessons lead on from these pages.
         if (_isTrial && UIManager.instance.currentScreen is HomeScreen or TutorialPodiumScreen or TutorialChooseCarScreen) return null;
         if (_isHeld && UIManager.instance.currentScreen is not SessionHUD) return Switch();
         var dice = walker.Dice;

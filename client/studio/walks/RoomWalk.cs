@@ -6,7 +6,7 @@ public sealed class RoomWalk : Walk
 {
     private const int Tiers = 7, MaxGames = 3;
 
-    /// <summary>Into a room, through its race and back.</summary>
+    /// <summary>The buttons that lead into a room of friends, through its race and back.</summary>
     private static readonly string[] Way =
     [
         Texts.RaceWithFriends, Texts.OpenRoom, Texts.PasteCode, Texts.JoinRoom, Texts.IAmReady, Texts.StartTheRace, Texts.TakeThisRace, Texts.ToQualifying, Texts.BackToRoom,

@@ -1,4 +1,4 @@
-/// <summary>What a player sees on screen, what he can press, and where it is.</summary>
+/// <summary>Finds the texts that a player sees on screen, and the controls that he can press.</summary>
 public static class ScreenInspector
 {
     public static IEnumerable<Node> Roots => Scenes.Loaded.SelectMany(scene => scene.Roots).Where(root => root.Active);
@@ -9,7 +9,7 @@ public static class ScreenInspector
     public static string? CutOff => Labels.FirstOrDefault(static label => label is { Plain: false, Truncated: true } && World.Current.IsInSight(label.Node)) is { } text
         ? $"{UIManager.instance.currentScreenName} {PathOf(text.Node)} \"{text.VisibleText}\"" : null;
 
-    /// <param name="left">Also on the pages that were left.</param>
+    /// <param name="left">Whether to include countdowns on pages that aren't open any more.</param>
     public static IEnumerable<UITextCountdown> Countdowns(bool left = false) => Roots.SelectMany(root => root.Below<UITextCountdown>(alsoInactive: left));
 
     public static bool IsSeen(Node? node)
@@ -19,7 +19,7 @@ public static class ScreenInspector
         return true;
     }
 
-    /// <summary>All that a press would reach.</summary>
+    /// <summary>All controls that can be clicked now.</summary>
     public static List<Control> Controls(World world) => [.. Roots.SelectMany(root => root.Below<Control>(alsoInactive: false))
         .Where(control => control is { AcceptsInput: true } and not (Scrollbar or TextInput) && world.CanClick(control.Node))];
 

@@ -1,12 +1,12 @@
 using System.Globalization;
 
-/// <summary>A kind of walk: how it begins, and what happens on it besides presses.</summary>
+/// <summary>A kind of random walk through the game: how it begins, and which steps it takes besides pressing controls.</summary>
 public abstract class Walk
 {
     /// <summary>The film steps that lead to where the walk begins.</summary>
     public abstract IEnumerable<string> Begin(Random dice);
 
-    /// <returns>The next step, or nothing where the way ends.</returns>
+    /// <returns>The next step; null if the walk ends here.</returns>
     public abstract string? Next(World world, Walker walker);
 }
 
@@ -16,7 +16,7 @@ public abstract class Walk
 /// </summary>
 public sealed class Walks(int seed, string folder)
 {
-    /// <summary>In steps: the end of a walk that doesn't end by itself.</summary>
+    /// <summary>The number of steps after which a walk is ended.</summary>
     private const int LongestWay = 500;
 
     private const int MaxTries = 40;
@@ -27,10 +27,13 @@ public sealed class Walks(int seed, string folder)
     /// <summary>In seconds: how long to look for a shorter film. Where each try takes a whole race, the film stays as it was.</summary>
     private const int LongestSearch = 60;
 
-    /// <summary>From the smallest window that there can be to wide screens, and halves of them.</summary>
+    /// <summary>Window sizes to test, from the smallest possible one to wide screens and halves of them.</summary>
     private static readonly (int Width, int Height)[] Windows = [(800, 450), (1024, 576), (1280, 720), (1366, 768), (1920, 1080), (2340, 1080), (2560, 1080), (960, 1080)];
 
-    /// <summary>Each walk begins at a random moment of this year, so that walks come through every week's event and every language.</summary>
+    /// <summary>
+    /// The start of the year in which walks take place. Each begins at a random
+    /// moment, so that together they cover every week's event and every language.
+    /// </summary>
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
 
     /// <summary>

@@ -1,9 +1,9 @@
-/// <summary>Presses whatever can be pressed, and prefers what he has pressed least.</summary>
+/// <summary>Presses controls at random, and prefers those that it has pressed least.</summary>
 public sealed class Walker(Random dice)
 {
     private readonly Dictionary<string, int> _pressed = [];
 
-    /// <summary>To which page a press has led.</summary>
+    /// <summary>The page to which pressing each kind of control has led.</summary>
     private readonly Dictionary<string, string> _doors = [];
     private (string Pressed, string Page) _last = ("", "");
 
@@ -12,7 +12,7 @@ public sealed class Walker(Random dice)
 
     /// <param name="byKeys">Whether to only move the focus to the control, and leave the pointer where it is.</param>
     /// <param name="way">If there are any, only controls with these texts are pressed.</param>
-    /// <returns>The next press as a film's step, or nothing where all is closed.</returns>
+    /// <returns>The next press, as a step of a <see cref="Film"/>; null if no control can be pressed.</returns>
     public string? Press(World world, bool byKeys = false, params string[] way)
     {
         var (open, page) = (ScreenInspector.Controls(world), UIManager.instance.currentScreenName);

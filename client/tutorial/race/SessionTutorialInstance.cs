@@ -9,13 +9,13 @@ public sealed class SessionTutorialSplineHolder
     public int GetClipCount() => animationSplines.Length;
 }
 
-/// <summary>Drives the cars of a scripted race through its stages, and keeps the display in step with them.</summary>
+/// <summary>Runs a scripted race: moves its cars through the stages, and updates the race display.</summary>
 public sealed class SessionTutorialInstance : IRaceOrders
 {
     public int sessionTutorialID = -1;
     public SessionTutorialSplineHolder[] tutorialSplines = [];
 
-    /// <summary>For each stage the car that the camera follows.</summary>
+    /// <summary>The index of the car that the camera follows in each stage.</summary>
     private int[] mFollowed = [];
     private ScriptedRace mRace = new();
     private readonly List<TutorialVehicleStateController> mTutorialStateControllers = [];
@@ -57,8 +57,8 @@ public sealed class SessionTutorialInstance : IRaceOrders
     }
 
     /// <summary>
-    /// Extends a path beyond the finish line. The script ends with the followed car on the line, but
-    /// the car on screen lags behind a little: the race would be left before anybody has seen it cross.
+    /// Extends a path beyond the finish line. The script ends when the followed car reaches the line, but
+    /// its picture is a little behind, so the race would end before the player has seen it cross the line.
     /// </summary>
     private static void DriveOn(Spline way)
     {
@@ -120,18 +120,18 @@ public sealed class SessionTutorialInstance : IRaceOrders
         }
     }
 
-    /// <param name="stage">Counted from 1.</param>
+    /// <param name="stage">The number of the stage, from 1.</param>
     public void PrepareStage(int stage) => mStageToPrepare = TryPrepareStage(stage) ? -1 : stage;
 
     public bool TryPrepareStage(int stage)
     {
-        // Cars and camera need a circuit under them.
+        // The cars and the camera can't be placed before the circuit has been loaded.
         if (!Session.isCircuitLoaded || mTutorialStateControllers.Count != tutorialSplines.Length) return false;
         for (var i = 0; i < mTutorialStateControllers.Count; i++)
         {
             var controller = mTutorialStateControllers[i];
             var spline = tutorialSplines[i].animationSplines[stage - 1];
-            // The car's road has to be known before its position on it is measured.
+            // The car has to be on the right road before its position on that road is measured.
             if (spline.ControlPoints[0].RoadState is { } road) controller.EnterRoad(road);
             controller.Prepare(spline);
             controller.PlaceCar(0);

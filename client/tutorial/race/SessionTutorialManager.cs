@@ -5,7 +5,7 @@ public sealed class SessionTutorialManager(TutorialManager inManager)
     private SessionTutorialInstance? mSessionTutorialInstance;
     private int mAnimationSteps = -1;
 
-    /// <summary>Counted from 1; 0 before the first.</summary>
+    /// <summary>The number of the current stage, from 1; 0 before the first.</summary>
     public int currentAnimationStage { get; private set; }
 
     public void SetSessionTutorials(SessionTutorialInstance instance)
@@ -23,7 +23,10 @@ public sealed class SessionTutorialManager(TutorialManager inManager)
         OnStageComplete();
     }
 
-    /// <summary>Shows the step that follows the stage; the next stage starts when that is done. Without a step, it starts at once.</summary>
+    /// <summary>
+    /// Shows the tutorial step that follows the stage. The next stage starts
+    /// when the step has been completed, or at once if there is no step.
+    /// </summary>
     public void OnStageComplete()
     {
         if (!mTutorialManager.TryShowTutorial()) PlayNextAnimationStage();

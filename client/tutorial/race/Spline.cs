@@ -16,7 +16,7 @@ public sealed class Spline
 
     public readonly List<ControlPoint> ControlPoints = [];
 
-    /// <summary>The path that goes on where this one ends.</summary>
+    /// <summary>The path that begins where this one ends; null if there is none.</summary>
     public Spline? Next;
 
     public float Length => ControlPoints.Count == 0 ? 0 : ControlPoints[^1].Distance;
@@ -28,7 +28,7 @@ public sealed class Spline
         return ControlPoints[^1];
     }
 
-    /// <param name="after">The index of the last point before this distance.</param>
+    /// <param name="after">The index of the last point before the distance.</param>
     /// <returns>The position, and the direction of the path there.</returns>
     public (Vector3 Place, Vector3 Ahead) At(float distance, int after)
     {
@@ -54,10 +54,10 @@ public sealed class SplineFollower
     public Spline? Spline { get; private set; }
     public bool IsPlaying { get; private set; }
 
-    /// <summary>Metres a second.</summary>
+    /// <summary>The speed in metres per second.</summary>
     public float Speed = 800;
 
-    /// <summary>Metres from the start.</summary>
+    /// <summary>The distance from the start of the path, in metres.</summary>
     public float AbsolutePosition { get; private set; }
 
     public void Follow(Spline spline) => (Spline, AbsolutePosition, _passed, IsPlaying) = (spline, 0, -1, false);

@@ -1,15 +1,15 @@
 using Career;
 
-/// <summary>The guided races: which comes next, and the way into them and out.</summary>
+/// <summary>The guided races of the tutorial: which one is next, and how the player gets into a race and out again.</summary>
 public sealed partial class TutorialManager
 {
     /// <summary>
-    /// Steps that need something extra if the game starts at them: the
-    /// rewards of a race have to be fetched, or the player marked as new.
+    /// The IDs of steps that need special treatment if the game starts at them: the
+    /// rewards of a race have to be fetched, or the player has to be marked as new.
     /// </summary>
     private const int WornTyres = -386685694, FreshTyres = 1524612093, FirstVisit = 1824423999;
 
-    /// <summary>Works out from the steps that the player has done how far he has come.</summary>
+    /// <summary>Sets <see cref="sessionTutorialId"/> from the steps that the player has completed.</summary>
     public void SetupTutorialRaceData()
     {
         sessionTutorialId = tutorialsActive ? TUTORIAL_INTRO : int.MaxValue;
@@ -79,7 +79,7 @@ public sealed partial class TutorialManager
         if (!isRacePaused) Game.instance.localSimManager.UpdateTutorialSim(forceRegularUpdate);
     }
 
-    /// <summary>After the scripted race the player's own drivers take over.</summary>
+    /// <summary>Puts the player's own drivers into his cars after the scripted race.</summary>
     public void PostTutorialRaceChampiosnhipSetup() => Game.instance.player.team.SetupTutorialTeam(false);
 
     /// <param name="then">Called once the player's place on the ladder is known.</param>

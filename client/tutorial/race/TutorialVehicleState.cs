@@ -60,6 +60,6 @@ public sealed class TutorialRoadState
 {
     public PathController.PathType? path;
 
-    /// <summary>Laps done.</summary>
+    /// <summary>The number of completed laps; null if it doesn't change here.</summary>
     public int? lap;
 }

@@ -21,7 +21,10 @@ public sealed class TutorialVehicleStateController
         public void FinishToEnd() => (mStartingValue, mEndPathDistance) = (mEndValue, 1);
         public void Forget() => isInitialized = false;
 
-        /// <summary>Exact if both ends are equal: a tiny rounding error would show up as a whole percent.</summary>
+        /// <summary>
+        /// The value at a distance along the path. If both ends are equal, it is returned
+        /// exactly, because a tiny rounding error would show up as a whole percentage point.
+        /// </summary>
         public float GetFloat(float distance) => mEndPathDistance == mStartPathDistance ? mEndValue
             : SimMathf.Lerp(mStartingValue, mEndValue, (distance - mStartPathDistance) / (mEndPathDistance - mStartPathDistance));
 
@@ -78,7 +81,7 @@ public sealed class TutorialVehicleStateController
                 SetInstantData(type, inState.GetValue(type));
                 continue;
             }
-            // The value already changes towards a later point, so this one has nothing to add.
+            // The value is already changing towards a later point, so ignore this one.
             var data = mStateData[(int)type];
             if (!MathsUtility.Approximately(inState.pathDistance, data.endPathDistance)) continue;
             if (GetNextEventDataForType(type) is { } next) data.Push(next.GetValue(type), next.pathDistance);
@@ -156,7 +159,7 @@ public sealed class TutorialVehicleStateController
         float? ValueOf(TutorialVehicleDataType type) => mStateData[(int)type] is { isInitialized: true } value ? value.GetFloat(at) : null;
     }
 
-    /// <returns>Real seconds for the next <paramref name="metres"/>, also into the next stage. At the end of the last one, its last metres count instead.</returns>
+    /// <returns>How many real seconds the car needs for the next <paramref name="metres"/>, even if they reach into the next stage. At the end of the last stage, the time for its last metres is returned.</returns>
     public float TimeFor(float metres)
     {
         if (metres <= 0 || mSplineController.Spline is not { Length: > 0 } spline) return 0;
@@ -203,7 +206,7 @@ public sealed class TutorialVehicleStateController
         mLap = inState.lap ?? mLap;
         if (inState.path is not { } path || path == mRacingVehicle.pathController.currentPathType) return;
         mRacingVehicle.pathController.UpdateCurrentPath(path, 0);
-        // Back on the track, the car has made the stop that was ordered.
+        // The car is back on the track, so its pit stop is over.
         if (path == PathController.PathType.Track) mRacingVehicle.vehicleData.currentStrategyStatus = SessionStrategy.Status.NoActionRequired;
     }
 }

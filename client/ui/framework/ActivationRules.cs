@@ -53,7 +53,7 @@ public class ActivateForScreen : UIWidget
 
     public string screenName = "";
 
-    /// <summary>What the team screen has to show: 0 for the team, 1 for the cars.</summary>
+    /// <summary>The mode of the team screen in which the object is shown: 0 for the team, 1 for the cars.</summary>
     public int myTeamScreenMode;
     public Type type = Type.SetInteractable;
 
@@ -91,7 +91,7 @@ public interface IHasMode
     int Mode { get; set; }
 }
 
-/// <summary>Only stores for which sessions its object is meant: nothing is shown or hidden.</summary>
+/// <summary>Stores in which race sessions its object should be shown, but has no effect.</summary>
 public class ActivateForSession : UIWidget
 {
     public enum Type { EnableObject, SetInteractable }
@@ -104,7 +104,7 @@ public class ActivateForSession : UIWidget
     public void UpdateState() { }
 }
 
-/// <summary>Shows what belongs to the player's kind of car.</summary>
+/// <summary>Shows the objects for the player's kind of car, and hides those for other kinds.</summary>
 public class ActivateForVehicleType : Component
 {
     public Node[] wgp = [], endurance = [], formulaE = [], gt = [], concept = [], stock = [], wgp80s = [];
@@ -113,7 +113,7 @@ public class ActivateForVehicleType : Component
     {
         if (!UIGame.Current.IsActive) return;
 
-        // Later electric cars belong to the electric group.
+        // IDs 7, 10 and 11 are later electric cars, which belong to the electric group, too.
         var vehicle = UIGame.Current.PlayerVehicleId is var id and not (7 or 10 or 11) ? id : 2;
         Node[][] groups = [wgp, endurance, formulaE, gt, concept, stock, wgp80s];
         for (var i = 0; i < groups.Length; i++) GameUtility.SetActive(groups[i], i == vehicle);

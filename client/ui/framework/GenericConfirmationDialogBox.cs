@@ -1,4 +1,4 @@
-/// <summary>Asks or tells anything that needs no dialog of its own.</summary>
+/// <summary>The dialog for all questions and notices that don't need a dialog of their own.</summary>
 public class GenericConfirmationDialogBox : QuestionDialogBox
 {
     protected override void Layout(Ui ui) => ui.Question(dialog =>

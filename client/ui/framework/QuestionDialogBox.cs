@@ -16,8 +16,8 @@ public abstract class QuestionDialogBox : UIDialogBox
     });
 
     /// <summary>
-    /// All texts are keys; words that are no key are shown as they are. Without a
-    /// text and an action for cancelling, the dialog is a notice with one button.
+    /// Shows a question, or a notice with one button if there is no text and action
+    /// for cancelling. The texts are text keys; other words are shown as they are.
     /// </summary>
     public virtual void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)
     {
@@ -40,7 +40,10 @@ public abstract class QuestionDialogBox : UIDialogBox
         if (mCanCancel) Answer(OnCancel);
     }
 
-    /// <summary>Both answers are forgotten before one runs: it may ask the next question in this same dialog.</summary>
+    /// <summary>
+    /// Closes the dialog and runs the action for the chosen answer. Both actions are
+    /// cleared first, because the action may ask the next question in this dialog.
+    /// </summary>
     private void Answer(Action? answer)
     {
         OnCancel = OnConfirm = OnDismissed = null;

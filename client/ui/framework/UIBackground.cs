@@ -1,4 +1,4 @@
-/// <summary>What lies behind the screens: the evening over the pit lane, or the circuit seen through the race's camera.</summary>
+/// <summary>The background of the screens: the evening sky over the pit lane, or the circuit.</summary>
 public sealed class UIBackground : UIElement
 {
     public enum Type { None, Custom, BackgroundVideo, Scene, RaceEventImage, TrackTour, Race, TrackTopDownView, CarVideo }
@@ -26,7 +26,7 @@ public sealed class UIBackground : UIElement
 
         // Darkens the top of the scene, so that titles in front of it stay readable.
         ui.Put("Veil", out _veil).Fill().Hidden();
-        // The player can turn the scene behind the veil.
+        // Touches have to reach the scene behind the veil, because the player can turn it.
         _veil.CatchesTouches = false;
         _veil.Painter = static (canvas, rect) =>
         {

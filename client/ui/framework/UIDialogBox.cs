@@ -1,12 +1,15 @@
 /// <summary>
-/// A dialog that has to be answered before the game goes on. Each type has its own <c>Show</c>
-/// method, which fills and opens it; nothing of its previous use may remain visible.
+/// A dialog, which blocks the page below it until it is closed. Each type has its own <c>Show</c> method,
+/// which fills and opens it. Dialogs are reused, so <c>Show</c> has to replace everything from the last time.
 /// </summary>
 public abstract class UIDialogBox : UIElement
 {
     [NotBuilt("Dialogs that only tell something have no button to go on.")] public Button? continueButton;
 
-    /// <summary>The back key presses the first of them. Without any, it does nothing, so that no answer is given by accident.</summary>
+    /// <summary>
+    /// The buttons that close the dialog. The back key presses the first one; if
+    /// there is none, the key does nothing, so that no answer is given by accident.
+    /// </summary>
     public Button[] backButtons = [];
 
     public bool hideScreenCanvases = true, disableSessionCamera = true;
@@ -15,7 +18,10 @@ public abstract class UIDialogBox : UIElement
     public bool hideCarRendererCameras;
     public bool showFinanceTopBar, hideTopBarBackground;
 
-    /// <summary>False if the dialog offers something to collect, to pay or to answer: the wallet then changes only after that.</summary>
+    /// <summary>
+    /// Whether the amounts in the wallet are updated when the dialog opens. False if the dialog
+    /// offers something to collect, to pay or to answer, because the wallet changes only after that.
+    /// </summary>
     public bool updateFinanceTopBar = true;
 
     /// <summary>
@@ -36,7 +42,7 @@ public abstract class UIDialogBox : UIElement
     protected override void OnActivate()
     {
         mAnimator?.SetBool("closeDialogBox", false);
-        // The list may have had other entries last time, so it starts at the top again.
+        // The dialog may show other entries than last time, so scroll its lists to the top.
         foreach (var list in Node.Below<ScrollView>()) list.Offset = default;
         if (isHeard && UIGame.Current.IsActive) UIGame.Current.PlaySound("screenTransition");
         if (Game.IsActive()) Game.instance.tutorialManager?.HideAllTooltips();
@@ -95,7 +101,7 @@ public abstract class UIDialogBox : UIElement
     public bool backButtonInteractable { set => GameUtility.SetInteractable(backButtons, value); }
 }
 
-/// <summary>For animations that end by closing a dialog.</summary>
+/// <summary>Closes a dialog at the end of an animation.</summary>
 public class CloseAnimEventCatcher : Component
 {
     public UIDialogBox? dialogBoxToClose;

@@ -1,6 +1,6 @@
 /// <summary>
-/// Makes each dialog when it is first asked for and keeps it. What lies below the dialogs is hidden as long as any open
-/// one wants that.
+/// Creates each dialog when it is first needed, keeps it, and tracks which ones
+/// are open. Hides the page behind the dialogs if one of them asks for that.
 /// </summary>
 public sealed class UIDialogBoxManager : UIElement
 {
@@ -103,7 +103,7 @@ public sealed class UIDialogBoxManager : UIElement
             dialog.Node.MoveToFront();
         }
 
-        // One entry per dialog: shown again, it comes to the top.
+        // Each dialog is in the list only once. If it is shown again, it moves to the top.
         mOpenDialogBoxes.Remove(dialog);
         if (dialog.ProcessesButtonInput()) mOpenDialogBoxes.Add(dialog);
         ShowWhatLiesBelow();

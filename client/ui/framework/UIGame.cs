@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// What the interface needs to know from the game. In the running game, its managers answer;
-/// while it starts, in pictures and in tests, the values that were set here are used.
+/// The data and functions of the game that the interface needs. While the game runs, <c>LiveGame</c>
+/// provides them; during start-up and in tests, the values that were set here are used.
 /// </summary>
 public class UIGame
 {
@@ -16,7 +16,7 @@ public class UIGame
     public virtual EGameState State { get; set; }
     public event Action? StateChanged;
 
-    /// <summary>The player's series, 0 to 6, and the one from which staff is hired.</summary>
+    /// <summary>The player's series, from 0 to 6.</summary>
     public virtual int SeriesId { get; set; }
     public virtual int StaffUnlockTier { get; set; } = 2;
     public virtual int PlayerVehicleId { get; set; }
@@ -25,7 +25,7 @@ public class UIGame
     public virtual int GameMode { get; set; }
     public const int EventMode = 4;
 
-    /// <summary>Whether the tutorial allows the player only what it points at.</summary>
+    /// <summary>Whether the tutorial locks all controls except those that it has unlocked.</summary>
     public virtual bool InRingFence { get; set; }
     public virtual int SessionTutorial { get; set; } = -1;
 
@@ -41,7 +41,7 @@ public class UIGame
     public virtual int AvailableStaff { get; set; }
     public virtual int BusyStaff { get; set; }
 
-    /// <summary>The current race, for the bars before and after it; null if there is none.</summary>
+    /// <summary>The current race, for the top bars before and after it; null if there is none.</summary>
     public virtual RaceHead? Race { get; set; }
 
     /// <summary>Called when the player presses "continue" and the screen doesn't handle that itself.</summary>
@@ -51,7 +51,7 @@ public class UIGame
     public virtual void StopSound(string name) { }
     public virtual bool IsPlayingSound(string name) => false;
 
-    /// <summary>Shows the circuit behind the screens, through the camera for this use; null hides it.</summary>
+    /// <summary>Shows the circuit behind the screens. <paramref name="cameraUsage"/> says which camera to use; null hides the circuit.</summary>
     public virtual void ShowCircuit(string? cameraUsage) { }
 
     /// <summary>Switches the cameras of the race and of the studio on or off. Dialogs switch off those whose picture they cover.</summary>
@@ -65,7 +65,7 @@ public class UIGame
 
     public virtual void ShowNews() { }
 
-    /// <summary>A page about the game, on the web or in a dialog.</summary>
+    /// <summary>Opens a page about the game, such as its privacy policy, in the browser or in a dialog.</summary>
     public virtual void OpenPage(InfoPage page) { }
     public virtual bool HasPage(InfoPage page) => true;
     public virtual void WarnOfDisabledPurchases(bool show) { }
@@ -79,8 +79,8 @@ public class UIGame
 
 public enum InfoPage { Privacy, Terms, Support, News, Friends, Update }
 
-/// <summary>What the bars say about a race.</summary>
-/// <param name="Country">As in the table of nationalities.</param>
+/// <summary>The details of a race that the top bars show.</summary>
+/// <param name="Country">The country's name, as in the table of nationalities.</param>
 public sealed record RaceHead(string? CircuitNameKey, string Country, int Laps, string? TraitNameKey = null);
 
 public sealed partial class Services

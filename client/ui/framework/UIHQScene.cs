@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Loads the headquarters' scene once and shows it behind its screen.</summary>
+/// <summary>Loads the 3D scene of the headquarters once, and shows it behind the headquarters screen.</summary>
 public sealed class UIHQSceneManager
 {
     public const string HQ_SCENE = "Headquarters";
@@ -30,7 +30,7 @@ public sealed class UIHQSceneManager
         mHeadquartersBackground.Get<FactoryScene>()?.LookAt(mHeadquartersBackground.GetCameraFocusPoint(), inResetCamera);
     }
 
-    /// <summary>Builds the land, and has other cores shape the walls, before a page shows them.</summary>
+    /// <summary>Prepares the scene before a page shows it: builds the land, while other cores create the walls. Call until it returns true.</summary>
     /// <returns>Whether everything is ready.</returns>
     public bool Prepare()
     {
@@ -50,15 +50,15 @@ public sealed class UIHQSceneManager
     }
 }
 
-/// <summary>The headquarters as far as they are built: an empty site, then a piece more per level.</summary>
+/// <summary>The buildings of the headquarters: an empty site, and one more piece for each level.</summary>
 public class HeadquartersBackground : Component
 {
-    /// <summary>Entry 0 is the empty site, entry k the piece of level k.</summary>
+    /// <summary>The pieces of the headquarters, indexed by level. Entry 0 is the empty site.</summary>
     public Node[] hqLevels = [], hqUpgradingLevels = [], shadowLevels = [];
 
     public Vector3[] hqLevelCentres = [];
 
-    /// <summary>The level that has been built, and whether the next one is being built.</summary>
+    /// <summary>Returns the current level, and whether the next one is being built.</summary>
     public Func<(int Level, bool Upgrading)> state = () => (0, false);
     private Vector3 mCameraFocusPoint;
 

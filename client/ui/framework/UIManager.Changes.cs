@@ -5,14 +5,14 @@ public sealed class UIScreenNavData(UIScreen inScreen)
 {
     public readonly UIScreen screen = inScreen;
 
-    /// <summary>Makes the page show again what it showed when this entry was made; null if it always shows the same.</summary>
+    /// <summary>Restores what the page showed when this entry was made; null if the page always shows the same.</summary>
     public readonly Action? recall = inScreen.Remember();
 
     public bool IsEqual(UIScreenNavData? inNavigationData) => inNavigationData?.screen == screen;
     public bool IsEqual(UIScreen? inScreen) => inScreen == screen;
 }
 
-/// <summary>Every move from one screen to another.</summary>
+/// <summary>Changes from one screen to another.</summary>
 public sealed partial class UIManager
 {
     public enum ScreenTransition { None, Fade, FadeFrom, FadeIn, Wipe, TutorialWipe }
@@ -266,7 +266,7 @@ public sealed partial class UIManager
     private void Enter(UIScreen page)
     {
         page.OnEnter();
-        // Some pages only lead on to another one.
+        // Some pages open another one at once, and needn't be refreshed.
         if (mCurrentScreen == page) page.Refresh();
     }
 

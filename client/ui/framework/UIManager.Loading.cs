@@ -82,7 +82,10 @@ public sealed partial class UIManager
         }
     }
 
-    /// <summary>Does nothing, and does not call back, when the whole set is there already.</summary>
+    /// <summary>
+    /// Loads all screens of a set. If they have already been loaded, it does
+    /// nothing, and doesn't run <paramref name="inOnComplete"/> either.
+    /// </summary>
     public void LoadScreenSet(UIScreenSet.Type inScreenSet, Action? inOnComplete = null)
     {
         if (!IsScreenSetLoaded(inScreenSet, true)) StartScreenLoading(false, inOnComplete, UIScreenSet.GetScreens(inScreenSet));

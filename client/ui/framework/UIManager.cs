@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Owns every loaded screen, the bars, the dialogs and what lies behind and over them.</summary>
+/// <summary>Holds all loaded screens, the navigation bars, the dialogs, the background and the overlays.</summary>
 public sealed partial class UIManager : Component
 {
     public const float timeOutDurationSec = 10;
@@ -34,7 +34,7 @@ public sealed partial class UIManager : Component
     /// <summary>Whether the current press of the pointer began on the interface.</summary>
     public bool isPointerOverUIObject => Input.PointerOverUI;
 
-    /// <summary>Builds the manager with the backdrop below the screens and the fades above them.</summary>
+    /// <summary>Creates the manager, with the background behind the screens and the fades in front of them.</summary>
     public static UIManager Create()
     {
         UIScenes.Register();
@@ -93,8 +93,8 @@ public sealed partial class UIManager : Component
     }
 
     /// <summary>
-    /// Each press of the back key closes one thing, the nearest first: the menu, the last dialog, what is open on the page,
-    /// and then the page itself.
+    /// Handles the back key. Each press closes one thing: the menu, the last
+    /// dialog, an open part of the page, or the page itself, in this order.
     /// </summary>
     private void RouteBackKey()
     {

@@ -65,7 +65,7 @@ public class UIMapController : PointerTarget
         var view = scrollTransform.Rect.Size;
         var range = Vector2.Max(contentRect.Rect.Size - view, Vector2.One);
 
-        // Both in the content's units, y up.
+        // Both positions are in the units of the map's content, with y pointing up.
         var target = contentRect.Rect.ToLocal(centeringTarget.Rect.Middle);
         var position = contentRect.Rect.ToLocal(inNode.Rect.Middle);
         var offset = new Vector2(target.X - position.X, position.Y - target.Y);

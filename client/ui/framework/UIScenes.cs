@@ -1,6 +1,6 @@
 using System.Reflection;
 
-/// <summary>Says how each scene of the interface is built: one per screen, one for the dialogs, one for the bars.</summary>
+/// <summary>Builds the scenes of the interface: one for each screen, one for the dialogs, and one for the bars.</summary>
 public static class UIScenes
 {
     public const string DialogBoxes = "DialogBoxes", NavigationMenu = "NavigationMenu";

@@ -3,13 +3,13 @@ public abstract class UIScreen : UIElement
 {
     public enum NavigationButtonEvent { LetGameStateHandle, HandledByScreen }
 
-    /// <summary>What the top bar writes beside the back button; also names the screen in the log.</summary>
+    /// <summary>The title in the top bar. The log uses it as the screen's name, too.</summary>
     public string screenName = "";
 
     /// <summary>The person with whose gender <see cref="screenName"/> has to agree; null if the page isn't about a person.</summary>
     public virtual IPerson? spokenOf => null;
 
-    /// <summary>What the bars show here.</summary>
+    /// <summary>What the navigation bars show on this page.</summary>
     public NavigationBarSettings navBarSettings = new();
     public UIBackground.Type backgroundType = UIBackground.Type.BackgroundVideo;
 
@@ -22,7 +22,7 @@ public abstract class UIScreen : UIElement
     public Node[] otherRootContainers = [];
     public bool dontAddToBackStack;
 
-    /// <summary>Tutorial masks below the screen, gathered on request.</summary>
+    /// <summary>The tutorial's markers on this page, collected when they are needed.</summary>
     public readonly List<TutorialMaskTarget> TutorialMasks = [];
 
     protected bool mIgnoreGameStateForToggleGroup;
@@ -49,7 +49,8 @@ public abstract class UIScreen : UIElement
     public virtual bool hasRaceClock => false;
 
     /// <summary>
-    /// Whether everything is ready that the page shows first and that other cores have to prepare. Until then, the previous page stays.
+    /// Whether the page can be shown. False while other cores are still
+    /// preparing what it shows first; the previous page stays until then.
     /// </summary>
     public virtual bool isPrepared => true;
 
@@ -112,7 +113,7 @@ public abstract class UIScreen : UIElement
     /// <summary>Called before the back button opens this page again.</summary>
     public virtual void MarkEnterFromBackButton() { }
 
-    /// <summary>For pages that can show different things, depending on how they were opened.</summary>
+    /// <summary>Remembers what the page shows, so that the back button can restore it. For pages that can show different things.</summary>
     /// <returns>An action that makes the page show again what it shows now; null if it always shows the same.</returns>
     public virtual Action? Remember() => null;
 
@@ -134,7 +135,7 @@ public abstract class UIScreen : UIElement
         foreach (var widget in mWidgets) widget.OnUnload();
     }
 
-    /// <summary>Goes back to the previous page. Call when the subject of this one is gone.</summary>
+    /// <summary>Goes back to the previous page. Call when what this page is about no longer exists.</summary>
     protected void StepBack()
     {
         if (UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.OnBackButton();

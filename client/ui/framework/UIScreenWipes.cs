@@ -10,7 +10,7 @@ public abstract class UIScreenWipeBase : UIElement
 
     public bool isActive => mIsActive;
 
-    /// <summary>How far the cover has come, 0 to 1; at 0.5 nothing is seen of the screen.</summary>
+    /// <summary>The progress of the wipe, from 0 to 1. At 0.5, the screen is completely covered.</summary>
     protected float Progress { get; private set; }
 
     protected virtual float Seconds => .8f;
@@ -28,7 +28,7 @@ public abstract class UIScreenWipeBase : UIElement
         }));
         mAnimator.DefaultState = "Sweep";
 
-        // Always, because the requested change must happen even if the wipe is switched off halfway.
+        // The event has to be raised always, because the page must change even if the wipe is switched off halfway.
         mAnimator.At("Sweep", .5f, DoScreenChange, always: true);
     }
 
@@ -79,7 +79,7 @@ public abstract class UIScreenWipeBase : UIElement
         mIsActive = false;
     }
 
-    /// <summary>A leaning band that comes in from the left and leaves to the right.</summary>
+    /// <summary>Draws a slanted band that comes in from the left and leaves to the right.</summary>
     protected static void Band(SKCanvas canvas, SKRect rect, float progress, SKColor colour, float lag)
     {
         var lean = rect.Height * Theme.Lean;
@@ -92,7 +92,7 @@ public abstract class UIScreenWipeBase : UIElement
     }
 }
 
-/// <summary>A wipe for any change of page. One of them is picked at random.</summary>
+/// <summary>A wipe for any change of page. Each time, one of these is chosen at random.</summary>
 public abstract class UIScreenWipe : UIScreenWipeBase
 {
     protected override void OnActivate()
@@ -102,7 +102,7 @@ public abstract class UIScreenWipe : UIScreenWipeBase
     }
 }
 
-/// <summary>Night-blue bands with an amber edge.</summary>
+/// <summary>A wipe of dark blue bands with an amber edge.</summary>
 public sealed class SlantWipe : UIScreenWipe
 {
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
@@ -113,7 +113,7 @@ public sealed class SlantWipe : UIScreenWipe
     }
 }
 
-/// <summary>The lamps of a tunnel rushing past.</summary>
+/// <summary>A wipe that looks like the lamps of a tunnel rushing past.</summary>
 public sealed class LampWipe : UIScreenWipe
 {
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
@@ -124,10 +124,10 @@ public sealed class LampWipe : UIScreenWipe
     }
 }
 
-/// <summary>Leads from one race of the tutorial to the next.</summary>
+/// <summary>The wipe from one race of the tutorial to the next.</summary>
 public sealed class UITutorialScreenWipe : UIScreenWipeBase
 {
-    /// <summary>One per race of the tutorial.</summary>
+    /// <summary>The pictures of the wipe, one for each race of the tutorial.</summary>
     public Node[] raceData;
 
     protected override float Seconds => 2.4f;

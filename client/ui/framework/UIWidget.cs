@@ -1,4 +1,4 @@
-/// <summary>A part of a screen, a bar or a dialog that is told by its owner when to start, to show and to update.</summary>
+/// <summary>A part of a screen, a bar or a dialog. Its owner calls the methods to start, show and update it.</summary>
 public class UIWidget : UIElement
 {
     public virtual void OnStart() { }

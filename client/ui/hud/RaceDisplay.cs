@@ -1,6 +1,6 @@
 using System.Globalization;
 
-/// <summary>What all parts of the race's display share.</summary>
+/// <summary>Values and text formats that all parts of the race display share.</summary>
 public static class RaceDisplay
 {
     /// <summary>The race that is shown when there is no running game around it.</summary>
@@ -10,13 +10,15 @@ public static class RaceDisplay
         set => Services.Current.ShownRace = value;
     }
 
-    /// <summary>The race on show; null if there is none. An online race counts as soon as its cars are on the grid, before its first flag.</summary>
+    /// <summary>
+    /// The race on screen; null if there is none. An online race counts as soon as its cars are on the grid, before its first flag.
+    /// </summary>
     public static IRaceView? Race => StandaloneRace ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState) ? Game.instance.sessionManager.view : null);
 
     /// <summary>Seconds since the last frame; 0 while the race is paused by its menu or by the tutorial.</summary>
     public static float ViewDeltaTime => Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true } ? 0 : Clock.SmoothDelta;
 
-    /// <summary>Seconds that the race has gone on since the last frame.</summary>
+    /// <summary>Race time since the last frame, in seconds. It can run faster than real time.</summary>
     public static float DeltaTime => ViewDeltaTime * DesignData.instance.sessionData.timeScale;
 
     public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayers).OrderBy(car => car.TeamCarIndex);
@@ -37,20 +39,20 @@ public static class RaceDisplay
     /// <summary>The game mode, which tells if the cars race for points, for money or for neither.</summary>
     public static GameModes Mode => StandaloneRace != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;
 
-    /// <summary>Whether the player is new, and sees levels in words where others see figures.</summary>
+    /// <summary>Whether the player is new, so that levels are written in words instead of figures.</summary>
     public static bool SpeaksPlainly => StandaloneRace == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
-    /// <summary>What a place is good for, in money or points; empty in races for neither.</summary>
+    /// <summary>The prize money or points for a place, as a text; empty in races without either.</summary>
     public static string Worth(IRaceView race, int position) =>
         Mode == GameModes.Exhibition ? Prize(race.GetPrize(position)) : race.GetPoints(1) > 0 ? Points(race.GetPoints(position)) : "";
 
-    /// <summary>What a place pays.</summary>
+    /// <summary>Formats the prize money for a place.</summary>
     public static string Prize(int thousands) => GameUtility.Cash(thousands, true);
 
-    /// <summary>What a place brings in points, always with a sign, because in the top tier a place can cost points.</summary>
+    /// <summary>Formats the points for a place, always with a sign, because in the top tier a place can cost points.</summary>
     public static string Points(int points) => $"{points:+0;-0;+0}";
 
-    /// <summary>How much further tyres go with a little care. If only that much is missing for another whole lap, the lap counts.</summary>
+    /// <summary>The factor by which careful driving makes tyres last longer. Used to round up to a whole lap that is only just missed.</summary>
     private const float Stretch = 1.04f;
 
     /// <summary>How many whole laps tyres last.</summary>
@@ -69,27 +71,30 @@ public static class RaceDisplay
     /// <summary>How many more laps the car's current tyres last.</summary>
     public static float LapsOfFittedSet(ICarView car) => car.Orders!.GetTyreLaps(car.Tyres) * car.TyreCondition;
 
-    /// <summary>Rounded down, but not because of a tiny rounding error: otherwise .53 would be 52.</summary>
+    /// <summary>
+    /// Converts a share to a percentage, rounded down. The small addition makes up for rounding errors; without it, .53 would be 52.
+    /// </summary>
     public static int WholePercent(float share) => (int)(share * 100 + .001f);
 
-    /// <summary>The low end of a range.</summary>
+    /// <summary>The lower end of the range whose upper end is <paramref name="laps"/>.</summary>
     public static int LeastOf(int laps) => Math.Max(1, laps - 2);
 
-    /// <summary>Why a car doesn't race any more.</summary>
+    /// <summary>Writes why the car is out of the race: eliminated or retired.</summary>
     public static void SayWhyOut(this Label label, ICarView car) =>
         label.SetLocalisedText(car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? Texts.Eliminated : Texts.Retired, car.Driver);
 
-    /// <summary>With the decimal separator of the player's language.</summary>
+    /// <summary>Formats a number with the decimal separator of the player's language.</summary>
     public static string Decimal(float value, string format) => value.ToString(format, Localisation.numberFormatter);
 
-    /// <summary>A gap or a running clock, written like the lap times beside it.</summary>
+    /// <summary>Formats seconds with a decimal point in every language, like the lap times beside them.</summary>
     public static string Seconds(float seconds, string format = "0.0") => seconds.ToString(format, CultureInfo.InvariantCulture);
 
     /// <summary>"Leader", or the gap as a time with one decimal, even for a car that has been lapped.</summary>
     public static string Gap(IRaceView race, ICarView car) => Gap(car.Position, GapToLeader(race, car));
 
     /// <summary>
-    /// Seconds; null if unknown. Gaps are measured at different moments, so a car never gets a smaller one than the cars ahead of it.
+    /// The gap to the leader in seconds; null if unknown. Gaps are measured at
+    /// different moments, so a car never gets a smaller one than the cars ahead of it.
     /// </summary>
     public static float? GapToLeader(IRaceView race, ICarView car)
     {
@@ -99,14 +104,14 @@ public static class RaceDisplay
     }
 
     /// <param name="seconds">The gap to the leader, from <see cref="GapToLeader"/>.</param>
-    /// <param name="exactly">To the thousandth.</param>
+    /// <param name="exactly">Whether to show thousandths of a second.</param>
     public static string Gap(int position, float? seconds, bool exactly = false) =>
         position == 1 ? Localisation.Localise(Texts.Leader) : Gap(seconds, exactly);
 
-    /// <summary>To any other car.</summary>
+    /// <summary>Formats the gap to any other car; "-" if it is unknown.</summary>
     public static string Gap(float? seconds, bool exactly = false) => seconds is { } gap ? GameUtility.GetGapTimeText(gap, !exactly) : "-";
 
-    /// <summary>With two decimals and always with a sign, except for values just below zero, which are shown as 0.00.</summary>
+    /// <summary>Formats a number with two decimals and always with a sign, except for values just below zero, which are shown as 0.00.</summary>
     public static string Signed(float laps) => laps is > -.01f and < 0 ? Decimal(0, "0.00") : Decimal(laps == 0 ? 0 : laps, "+0.00;-0.00;+0.00");
 }
 

@@ -1,8 +1,8 @@
 using PanelMode = UISessionDriverStrategyPanel.Mode;
 
 /// <summary>
-/// The display over the race: the standings, the controls for the player's cars, and the messages from race
-/// control and the radio. It reads the state of the race and gives orders, but keeps none of that state itself.
+/// The race display: the standings, the controls for the player's cars, and the messages from race control
+/// and the radio. It reads the state of the race and gives orders, but keeps none of that state itself.
 /// </summary>
 public class SessionHUD : UIScreen, IGridLights
 {
@@ -24,13 +24,13 @@ public class SessionHUD : UIScreen, IGridLights
     public UIRivalStandings rivalStandings;
     public UIFollowedCarWidget followedCar;
 
-    /// <summary>What race control says: flags first, then what has happened.</summary>
+    /// <summary>The banners of race control: flags first, then events.</summary>
     public UISessionEventWidget[] eventWidgets = [];
     public UISessionWinnerWidget sessionWinnerWidget;
     public UISessionTargetWidget sessionTargetWidget;
     public CircuitMap map;
 
-    /// <summary>Hides the cars while they are moved to where they belong.</summary>
+    /// <summary>Covers the scene while the cars are moved to their positions.</summary>
     public Graphic cover;
     public Node lastLapAnimation;
     public Label fullScreenTitle;
@@ -91,7 +91,7 @@ public class SessionHUD : UIScreen, IGridLights
         });
         ui.Box(banner => banner.Text(out fullScreenTitle, "", TextStyles.Banner, align: Align.Centre).Fill()).Centre(900, 120, 116, -150).As(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
-        // Above the radio message on the second car's result.
+        // The button is above the radio message about the second car's result.
         ui.Main(out continueButton, Texts.Continue).BottomRight(16, 212, 240, 56).Hidden();
         ui.Box(top => top.Add(out gridLights).Centre(330, 84)).AlongTop(84, 76, 264, 16);
         ui.Add(out optionsMenu).Fill().Hidden();
@@ -209,7 +209,7 @@ public class SessionHUD : UIScreen, IGridLights
         commentaryWidget.OnUpdate();
         foreach (var console in sessionDriverWidgets) console.OnUpdate();
         foreach (var widget in eventWidgets) widget.Watch(race);
-        // The last lap is announced across the screen, which leaves less room for what is placed next.
+        // The announcement of the last lap takes up room, so it has to come before the banners are placed.
         if (race.Lap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
         KeepCarInSight();
         SetTargetToWinnerVehicle(race);
@@ -237,7 +237,7 @@ public class SessionHUD : UIScreen, IGridLights
         SetFullScreenAnimationState(mLap == race.LapCount && !RaceDisplay.IsScripted ? FullScreenAnimationState.LastLap : FullScreenAnimationState.None);
     }
 
-    /// <summary>Shows words that cross the screen once and then disappear.</summary>
+    /// <summary>Shows an announcement that crosses the screen once and then disappears.</summary>
     public void SetFullScreenAnimationState(FullScreenAnimationState state)
     {
         lastLapAnimation.SetActive(state != FullScreenAnimationState.None);
@@ -260,7 +260,7 @@ public class SessionHUD : UIScreen, IGridLights
 
     // ---- Keys ----
 
-    /// <summary>Closes everything that is open, unread radio messages included. If nothing is, opens the menu.</summary>
+    /// <summary>Closes all open panels and radio messages. If nothing is open, opens the menu.</summary>
     public override bool OnBackKey()
     {
         if (RaceDisplay.IsTutorial) return true;
@@ -281,14 +281,14 @@ public class SessionHUD : UIScreen, IGridLights
     internal static SessionCameraController? Camera =>
         RaceDisplay.StandaloneRace == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
 
-    /// <summary>Null while another camera is on.</summary>
+    /// <summary>The camera that follows a car; null while another camera is on.</summary>
     internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
         ? (CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock) : null;
 
-    /// <summary>Whether the camera is so far away that the cars have plates with their places. Name labels over those would be too much.</summary>
+    /// <summary>Whether the camera is so far away that the cars have plates with their places. Name labels are hidden then.</summary>
     private static bool ShowsPlates => Camera != null && Game.instance.vehicleManager.GetVisualVehicleManager is { showsIcons: true };
 
-    /// <summary>0 close to the car, 1 far away.</summary>
+    /// <summary>The zoom of the camera that follows a car: 0 is close to the car, 1 far away.</summary>
     public static float GetNormalizedSliderValue() => CarLock?.GetNormalizedZoom() ?? 1;
 
     private static void SetTargetToWinnerVehicle(IRaceView race)
@@ -303,7 +303,7 @@ public class SessionHUD : UIScreen, IGridLights
     {
         const float farewell = 2;
         var stopped = race.Cars.FirstOrDefault(car => car is { IsOut: true, IsFollowed: true, Speed: < 1 });
-        // Each stopped car is shown for that long, even right after the other one.
+        // Each stopped car is shown for the full time, even right after the other one.
         if (stopped != mStopped) (mStopped, mStoppedFor) = (stopped, 0);
         else if (stopped != null && (mStoppedFor += Clock.SmoothDelta) > farewell) (race.PlayersCars().FirstOrDefault(car => !car.IsOut) ?? race.Standings[0]).Follow();
     }

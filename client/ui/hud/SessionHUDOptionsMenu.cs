@@ -119,8 +119,8 @@ public class SessionHUDOptionsMenu : UIElement
     }
 
     /// <summary>
-    /// Tells the player what leaving means. Among other players, his cars race on
-    /// and count in the results; otherwise they retire, unless they are already out.
+    /// Explains the consequences of leaving. Among other players, the player's cars race
+    /// on and count in the results; otherwise they retire, unless they are already out.
     /// </summary>
     private void SayWhatItMeans()
     {
@@ -171,7 +171,7 @@ public class SessionHUDOptionsMenu : UIElement
         forfeitRaceButton.SetActive(CanForfeit);
     }
 
-    /// <summary>From the question back to the menu, and from there back to the race.</summary>
+    /// <summary>Goes back from the question about leaving to the menu, or from the menu to the race.</summary>
     public void GoBack()
     {
         if (regularOptions.ActiveSelf) Hide();

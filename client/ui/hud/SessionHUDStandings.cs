@@ -1,9 +1,9 @@
-/// <summary>The board with the order of the race, by driver and by team, and with the orders between the player's cars.</summary>
+/// <summary>The standings board: a page by driver, one by team, and one with the orders for the player's two cars.</summary>
 public class SessionHUDStandings : UIElement
 {
     public enum Mode { Normal, FormulaE }
 
-    /// <summary>In real seconds, however fast the race runs.</summary>
+    /// <summary>The time between two updates of the board, in real seconds, however fast the race runs.</summary>
     private const float updateFrequency = .25f;
     private const int maxCars = 20;
 
@@ -13,7 +13,7 @@ public class SessionHUDStandings : UIElement
     public Toggle driversToggle, teamsToggle, strategyToggle;
     public Node toggleContainer, driversContainer, teamsContainer, strategyContainer, exhibitionObject;
 
-    /// <summary>The rows for normal and for electric races. One of the two is the drivers' page.</summary>
+    /// <summary>The drivers' page for normal races, and the one for electric races.</summary>
     public Node standingsRoot, standingsRootFormulaE;
     public SessionHUDStrategyEntry strategyEntry;
     public SessionHUDStandingsEntry[] driverEntry = [];
@@ -70,7 +70,7 @@ public class SessionHUDStandings : UIElement
     }
 
     /// <summary>Shows <paramref name="count"/> rows. If they are few, they keep the given height and leave the rest of the board free.</summary>
-    /// <returns>Whether the rows are few enough for that.</returns>
+    /// <returns>Whether the rows leave part of the board free.</returns>
     private static bool ShowRows(UIElement[] rows, int count, float height)
     {
         const float room = 560;
@@ -205,7 +205,7 @@ public class SessionHUDStandings : UIElement
     private static SimulationTeamData? SimTeam(ICarView car) => Game.instance.vehicleManager.GetVehicle(car.Number)?.car.mTeam;
 }
 
-/// <summary>One team on the board.</summary>
+/// <summary>The row of one team on the standings board.</summary>
 public class SessionHUDTeamEntry : UIElement
 {
     public BoardRowLook highlightedBacking;
@@ -274,7 +274,7 @@ public class SessionHUDStrategyEntry : UIElement
             rows.Add(out driverEntry[i]).Tall(28);
             rows.Add(out driverStrategy[i]);
 
-            // The board is narrower than a page.
+            // The titles and descriptions are made for a page, and the board is narrower.
             driverStrategy[i].Narrow();
             (driverStrategy[i].title.Style, driverStrategy[i].description.Wrap) = (TextStyles.NameS, true);
             driverStrategy[i].description.Node.Rect.Fill();
@@ -288,7 +288,7 @@ public class SessionHUDStrategyEntry : UIElement
         row.Text(out _, "", TextStyles.NameS).Fill(40, 0, 8).ShrinkToFit(12);
     }).Tall(44).Label(out label);
 
-    /// <summary>Every race begins with both cars racing for themselves.</summary>
+    /// <summary>Sets up the page for a new race, which begins with both cars racing for themselves.</summary>
     public void OnStart(IRaceView race)
     {
         _cars = [.. race.PlayersCars()];

@@ -11,7 +11,7 @@ public sealed class BoardRowLook : Graphic
     /// <summary>Whether the row belongs to the player's rival.</summary>
     public bool Rival { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Whether there is an icon in place of the stripe in the team's colour.</summary>
+    /// <summary>Whether the row has an icon in place of the stripe in the team's colour.</summary>
     public bool HasSign { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>Whether this is the last place that scores, which has a clearer line below it.</summary>
@@ -20,7 +20,7 @@ public sealed class BoardRowLook : Graphic
     /// <summary>The colour of the line under the place that the sponsor asks for; null for other places.</summary>
     public SKColor? TargetLine { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>The text colour for places that bring nothing, and for cars that are out.</summary>
+    /// <summary>The text colour for places without points or prize money, and for cars that are out.</summary>
     public SKColor Faint => Highlighted ? Theme.Bone2 : Theme.Bone3;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -46,7 +46,7 @@ public sealed class BoardRowLook : Graphic
     }
 }
 
-/// <summary>One car on the board. Pressing it makes the camera follow the car. Derived classes show other details.</summary>
+/// <summary>The row of one car on the standings board. A press on it makes the camera follow the car. Derived classes show other details.</summary>
 public class SessionHUDStandingsEntry : UIElement
 {
     public enum HighlightMode { PlayerDrivers, CameraTarget }
@@ -97,7 +97,7 @@ public class SessionHUDStandingsEntry : UIElement
         ui.Text(out positionLabel, "", TextStyles.LiveS, align: Align.End).AlongLeft(24, 1);
         ui.Box(sign => sign.Icon(out ownSign, "camera", 13).Centre(13, 13)).AlongLeft(13, 29);
 
-        // From the right edge inwards.
+        // The figures are placed from the right edge inwards.
         var right = 4f;
         if (tyreIconType == TyreIconType.WithWear)
         {
@@ -133,7 +133,7 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
             row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(4, 0, 4, 0).As(out pointsObject).Hidden();
-            // An amount of money is long, and a plate round it would take the name's room.
+            // Prize money has no plate round it, because it is long, and the driver's name needs the room.
             row.Text(out exhibitionLabel, "", TextStyles.LiveS).Hidden();
         }, showsBattery ? 4 : 6).Fill(46, 0, mFigures = right + Gap).As(out mNames);
         ui.Small(out teamNameLabel, "", TextColour.Soft).AlongBottom(18, 4, 46, mFigures).Hidden();
@@ -153,7 +153,7 @@ public class SessionHUDStandingsEntry : UIElement
         mNames.Rect.Fill(46, shown ? 3 : 0, mFigures, shown ? 20 : 0);
     }
 
-    /// <summary>If a gap is short, gives its room to the driver's name and to what his place brings.</summary>
+    /// <summary>If the text of the gap is short, gives the free room to the driver's name and to the points or prize money.</summary>
     protected override void OnLateFrame()
     {
         var width = mPoints.Length > 0 ? Math.Min(Gap, MathF.Ceiling(timerLabel.PreferredWidth) + 4) : Gap;
@@ -184,10 +184,10 @@ public class SessionHUDStandingsEntry : UIElement
         DataOnlyUpdate(vehicle, lowestPoints, gap);
     }
 
-    /// <summary>Shows what the place brings to one of the player's cars, in points or money.</summary>
+    /// <summary>Shows the points or prize money for the place of one of the player's cars.</summary>
     private void ShowWorth(IRaceView race, ICarView vehicle, int position)
     {
-        // Beside exact figures there is no room for it.
+        // Rows with exact times have no room for points or prize money.
         var worth = vehicle.IsPlayers && timerDetail == TimerDetail.Low ? RaceDisplay.Worth(race, position) : "";
         if (worth == mPoints) return;
         mPoints = worth;
@@ -254,7 +254,7 @@ public sealed class SessionHUDElectricEntry : SessionHUDStandingsEntry
     public SessionHUDElectricEntry() => (driverNameType, showsBattery) = (DriverNameType.Abbreviated, true);
 }
 
-/// <summary>The row of one of the player's cars beside its orders, where there is room for exact figures.</summary>
+/// <summary>The row of one of the player's cars on the orders page, where there is room for exact times.</summary>
 public sealed class SessionHUDOwnEntry : SessionHUDStandingsEntry
 {
     public SessionHUDOwnEntry() =>

@@ -11,12 +11,12 @@ public class UISessionDriverWidget : UIElement
     private const float secondsOnWornTyres = 15;
 
     /// <summary>
-    /// The smallest step by which the lap's bar moves, as a share of the
-    /// lap. Smaller ones can't be seen, but would all have to be drawn.
+    /// The smallest step by which the lap progress bar moves, as a share of
+    /// the lap. Smaller steps can't be seen, but would all have to be drawn.
     /// </summary>
     private const float LapStep = 1 / 160f;
 
-    /// <summary>Between the lap's bar and the sides.</summary>
+    /// <summary>The distance between the lap progress bar and the sides of the console.</summary>
     private const float LapEdge = 8;
 
     public HeadPicture driverPortrait;
@@ -40,7 +40,7 @@ public class UISessionDriverWidget : UIElement
     public UISessionAttackModeWidget attackModeWidget;
     public UISessionDriverActionsWidget driverActions;
 
-    // Above the console.
+    // Panels that open above the console.
     public UISessionDriverStrategyPanel strategyRollover;
     public UIPitOptionsWidget pitWidget;
     public UIPitPanelInfoWidget pitProgressPanel;
@@ -51,7 +51,7 @@ public class UISessionDriverWidget : UIElement
     public Label dilemmaTitle, dilemmaDescription;
     public UISessionTyreInfoWidget dilemmaTyreInfo;
 
-    /// <summary>By the radio's categories.</summary>
+    /// <summary>The radio messages, indexed by <see cref="RadioMessagesManager.Category"/>.</summary>
     public UIRadioMessage[] radioMessages = [];
 
     private SessionHUD mHud = null!;
@@ -181,7 +181,7 @@ public class UISessionDriverWidget : UIElement
         for (var i = 0; i < radioMessages.Length; i++)
         {
             radioMessages[i].OnStart(panels, driver, radioMessages);
-            // Messages about the result come after the chequered flag, and they are generic ones.
+            // Generic messages stay after the chequered flag, because those about the result are among them.
             radioMessages[i].hideWhenSeenChequeredFlag = i != (int)RadioMessagesManager.Category.Generic;
         }
     }
@@ -221,7 +221,7 @@ public class UISessionDriverWidget : UIElement
         OnUpdate();
     }
 
-    /// <summary>Lays out the console. The more buttons for orders a car has, the less room there is for each of them and for the read-outs.</summary>
+    /// <summary>Lays out the console. The more order buttons a car has, the less room there is for each of them and for the read-outs.</summary>
     private void Arrange()
     {
         mWidth = Node.Rect.Width;
@@ -252,7 +252,7 @@ public class UISessionDriverWidget : UIElement
         {
             mPosition = car.Position;
             driverPositionLabel.Text = mPosition.ToString(Localisation.numberFormatter);
-            // The gap is to another car now, so it is updated at once.
+            // The gap is measured to another car now, so refresh the console at once.
             mTimeUntilNextRefresh = 0;
         }
         mTimeUntilNextRefresh -= Clock.Delta;
@@ -271,13 +271,14 @@ public class UISessionDriverWidget : UIElement
         if (MathF.Abs(lap - lapAmountFill.Value) > LapStep) lapAmountFill.Value = lap;
         mPitEntry.SetActive(driverActions.Node.ActiveSelf && new NextStop(race, car).IsOpen);
         UpdateState(car);
-        // Radio news waits while a stop is being planned: above the panel for that, it would cover race control's messages.
+        // Radio messages that can wait are hidden while a pit stop is being planned:
+        // above the planning panel, they would cover race control's messages.
         var plansStop = mHud.driverPanelManager.pitSelectionPanel[selectedDriverID].isOn;
         foreach (var message in radioMessages) message.SetActive(message.isShown && !(plansStop && message.isNews));
         if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
         mWasPenalised = car.IsPenalised;
         if (!RaceDisplay.IsScripted && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
-        // Has to come last, because it makes room for a panel that has just opened.
+        // This has to come last, because it makes room for a panel that has just opened.
         strategyRollover.OnUpdate();
     }
 
@@ -311,7 +312,7 @@ public class UISessionDriverWidget : UIElement
         gapLabel.SetLocalisedText(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
         var lap = gapLabel.Text;
         if (car.GapToAhead is { } gap) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(gap, "+0.0")}";
-        // Beside a long name there is only room for the lap, and the name is written smaller.
+        // If the driver's name is too long for the gap beside it, show only the lap and write the name smaller.
         if (driverNameLabel.PreferredWidth + 8 + (goingToPit.ActiveSelf ? 22 : 0) + gapLabel.PreferredWidth > mHead.Rect.Width + 8) gapLabel.Text = lap;
     }
 

@@ -66,7 +66,7 @@ public sealed class GridSlots : Component
     }
 }
 
-/// <summary>The result numeral: as high as the canvas leaves room for, at most 248.</summary>
+/// <summary>Scales the large number on a result page to the height that the canvas leaves free, 248 at most.</summary>
 internal sealed class FittedNumeral : Component
 {
     protected override void OnActivate() => Fit();
@@ -86,7 +86,7 @@ internal sealed class FittedNumeral : Component
 /// <summary>Hides the least important part of a panel in low windows.</summary>
 internal sealed class DropsWhenLow : Component
 {
-    /// <summary>The part that is hidden. This component is on its parent.</summary>
+    /// <summary>The part that is hidden. This component belongs to the part's parent.</summary>
     public Node What { get; set; } = null!;
 
     protected override void OnActivate() => Check();
@@ -126,7 +126,7 @@ public sealed class ResultSky : CachedGraphic
     }
 }
 
-/// <summary>Leaning pieces that fall and turn as long as the sky behind them celebrates.</summary>
+/// <summary>Pieces of confetti that fall and turn as long as <see cref="ResultSky.Celebrates"/> is set.</summary>
 public sealed class Confetti : Graphic
 {
     private const float Fading = 80;

@@ -11,22 +11,25 @@ public static class TextStyles
     public static readonly TextStyle NameS = new(16, 18, 700, 75), NameM = new(20, 22, 700, 75);
     public static readonly TextStyle Button = new(20, 22, 800, 75), NameL = new(24, 26, 800, 75);
 
-    /// <summary>Lifted a little: a "g" reaches far down at this size, and something usually stands close below.</summary>
+    /// <summary>
+    /// For titles. The letters are moved up a little, because a "g" reaches
+    /// far down at this size, and there is usually something close below.
+    /// </summary>
     public static readonly TextStyle Title = new(40, 40, 800, 75, Lift: 2.5f, Between: 4);
 
-    /// <summary>At most two on a screen: a rating, a name, the next race.</summary>
+    /// <summary>For large numbers and names, such as a rating or the next race. Use at most two on a screen.</summary>
     public static readonly TextStyle Board = new(88, 84, 900, 75);
 
-    /// <summary>Only on the screens that reveal a result.</summary>
+    /// <summary>For the huge number on the pages that reveal a result.</summary>
     public static readonly TextStyle Result = Live(new(248, 248, 900, 75));
 
-    // What changes while the player watches is slanted: live race data and running clocks.
+    // Text that changes while the player watches is slanted: live race data and running clocks.
     public static readonly TextStyle LiveS = Live(NameS), LiveM = Live(NameM), LiveL = Live(NameL), Clock = Live(Title) with { Lift = 0 }, Banner = Live(Board);
 
     private static TextStyle Live(TextStyle style) => style with { Lean = Theme.Lean };
 }
 
-/// <summary>What a text means for its reader; the theme knows the colour.</summary>
+/// <summary>Text colours by meaning. <see cref="Theme"/> has the colour for each.</summary>
 public enum TextColour { Bone, Soft, Faint, Good, Bad, Amber, OnBone }
 
 public static class Inks

@@ -1,9 +1,6 @@
 using SkiaSharp;
 
-/// <summary>
-/// Every colour, size and duration of the interface. Screens never carry their own: they name what a thing is, and this
-/// page says how that looks.
-/// </summary>
+/// <summary>All colours, sizes and durations of the interface. Screens don't define their own.</summary>
 public static class Theme
 {
     // Dark surfaces, from the scrim under a dialog up to a hovered control.
@@ -13,7 +10,7 @@ public static class Theme
     public static readonly SKColor PanelVeil = Hex("202435");
     public static readonly SKColor Disabled = Hex("262A3B");
 
-    // Text, and the surfaces of chosen controls.
+    // Colours of texts, and the background of selected controls.
     public static readonly SKColor Bone = Hex("F6EFE3"), Bone2 = Hex("BFBAC6"), Bone3 = Hex("9B97AC");
     public static readonly SKColor ChosenTop = Hex("FFF9EE"), ChosenFoot = Hex("EBE2D3");
     public static readonly SKColor OnBone = Hex("1B1B1F"), OnBone2 = Hex("5B5760"), OnAmber = Hex("1D1304");
@@ -26,19 +23,21 @@ public static class Theme
 
     public static readonly SKColor Good = Hex("83D457"), Bad = Hex("F45353");
 
-    /// <summary>Plain red gets lost in a sky, on a button under the mouse and in the smallest figures.</summary>
+    /// <summary>
+    /// A paler red, because the normal one is hard to see against a sky, on a button under the pointer and in the smallest figures.
+    /// </summary>
     public static readonly SKColor PaleBad = Mix(Bad, Bone, .3f);
     public static readonly SKColor GoodOnBone = Hex("2B7430"), BadOnBone = Hex("BA1414");
     public static readonly SKColor Caution = Hex("FFDD2E"), OnCaution = OnBone;
     public static readonly SKColor DangerTop = Hex("B8423F"), DangerFoot = Hex("9C322F");
 
-    // The last light on every panel's top edge, and the sky behind it all.
+    // The evening light on the top edge of panels, and the colours of the sky behind the pages.
     public static readonly SKColor LastLight = Hex("FFC08F");
     public static readonly SKColor SunCore = Hex("FFD08A"), SunRim = Hex("FF9A52");
     public static readonly SKColor[] Sky = [Hex("131733"), Hex("2F2850"), Hex("6B3F5C"), Hex("B85F4E"), Hex("E58A4E")];
     public static readonly float[] SkyAt = [0, .42f, .72f, .9f, 1];
 
-    // Space, corners and the lean of what moves.
+    // Distances, corner radii, and the slant of moving things.
     public const float Gap = 8, Space = 16, Margin = 24, Corner = 4, PanelCorner = 8, LeanCorner = 2, Lean = .25f;
 
     /// <summary>Six steps of quality and rarity, from average to legendary.</summary>
@@ -72,7 +71,7 @@ public static class Theme
         (byte)(from.Red + (to.Red - from.Red) * share), (byte)(from.Green + (to.Green - from.Green) * share),
         (byte)(from.Blue + (to.Blue - from.Blue) * share), (byte)(from.Alpha + (to.Alpha - from.Alpha) * share));
 
-    /// <summary>Whether bone text gets lost on this colour.</summary>
+    /// <summary>Whether the colour is too light for bone text on it.</summary>
     public static bool IsLight(this SKColor colour) => Brightness(colour) > .25f;
 
     /// <summary>The colour as a background for bone text: darkened if it is too light for that.</summary>
@@ -83,14 +82,14 @@ public static class Theme
         return new((byte)(colour.Red * share), (byte)(colour.Green * share), (byte)(colour.Blue * share), colour.Alpha);
     }
 
-    /// <summary>From 1, where nothing can be told apart, to 21 for black on white.</summary>
+    /// <summary>The contrast ratio of two colours, from 1 for equal ones to 21 for black on white.</summary>
     public static float Contrast(SKColor one, SKColor other)
     {
         var (a, b) = (Brightness(one), Brightness(other));
         return (Math.Max(a, b) + .05f) / (Math.Min(a, b) + .05f);
     }
 
-    /// <summary>As the eye finds it: green shines far more than red and blue.</summary>
+    /// <summary>The brightness that the eye perceives, from 0 to 1. Green counts far more than red and blue.</summary>
     private static float Brightness(SKColor colour) => .2126f * Light[colour.Red] + .7152f * Light[colour.Green] + .0722f * Light[colour.Blue];
 
     private static readonly float[] Light = [.. Enumerable.Range(0, 256).Select(static part => MathF.Pow(part / 255f, 2.2f))];

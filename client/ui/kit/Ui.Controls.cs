@@ -17,13 +17,13 @@ public sealed partial class Ui
         inside.Text(out var label, text, main ? TextStyles.NameL : TextStyles.Button, align: Align.Centre).Tinted(face, label, colour).Giving();
         if (after.Length > 0) inside.Icon(out var next, after, main ? 20 : 18).Tinted(face, next, colour);
 
-        // The slant takes room at the right of a main button, so its text stands a little left of the middle.
+        // A main button is slanted at the right, so its text is a little left of the middle.
         var padding = kind == ButtonKind.Bare ? 8 : 20;
         placed.Pad(padding, 0, main ? padding + 8 : padding, 0);
         return placed.Tall(main ? 56 : 48);
     }
 
-    /// <summary>The one thing a screen is for.</summary>
+    /// <summary>The main button of a screen, in amber.</summary>
     public Placed Main(out Button button, string text = "", string after = "forward") => Button(out button, text, "", ButtonKind.Main, after);
     public Placed Danger(out Button button, string text = "") => Button(out button, text, "", ButtonKind.Danger);
     public Placed Quiet(out Button button, string text = "", string icon = "") => Button(out button, text, icon, ButtonKind.Quiet);
@@ -37,7 +37,7 @@ public sealed partial class Ui
         return placed.Size(size, size);
     }
 
-    /// <summary>An order to a driver: its sign over its name, 64 by 96.</summary>
+    /// <summary>A button for an order to a driver: an icon above its name, 64 by 96.</summary>
     public Placed Order(out Button button, string text, string icon)
     {
         var placed = Put("Order", out button);
@@ -50,7 +50,7 @@ public sealed partial class Ui
         return placed.Size(64, 96);
     }
 
-    /// <summary>Buys something: what it does at the left, what it costs ("Price") at the right.</summary>
+    /// <summary>A button that buys something: its text is at the left, the price ("Price") at the right.</summary>
     public Placed Pay(out Button button, string text = "", bool main = false)
     {
         var placed = Put("Pay", out button);
@@ -66,7 +66,7 @@ public sealed partial class Ui
         return placed.Tall(main ? 56 : 48);
     }
 
-    /// <summary>A whole area that reacts like a button, filled by the caller; usually it leads to another page.</summary>
+    /// <summary>A whole area that acts as a button; the caller adds its content. Usually leads to another page.</summary>
     public Placed ClickableBox(out Button button, Action<Ui> content, ButtonKind kind = ButtonKind.Bare)
     {
         var placed = Put("Press", out button);
@@ -77,7 +77,7 @@ public sealed partial class Ui
 
     // ---- Choosing ----
 
-    /// <summary>Toggles of which one is on.</summary>
+    /// <summary>A row of tabs, of which one is on.</summary>
     public Placed Tabs(Action<Ui> content, float gap = 4)
     {
         var placed = Row(content, gap, name: "Tabs");
@@ -108,7 +108,7 @@ public sealed partial class Ui
         return placed.Tall(40);
     }
 
-    /// <summary>A tab with a count behind its name ("Count").</summary>
+    /// <summary>A tab with a count after its name ("Count").</summary>
     public Placed Tab(out Toggle toggle, string text, out Label count)
     {
         var placed = Tab(out toggle, text);
@@ -117,7 +117,7 @@ public sealed partial class Ui
         return placed;
     }
 
-    /// <summary>A row, card or picture that can be the chosen one. Except on a picture, its texts and icons turn dark when it is chosen.</summary>
+    /// <summary>A row, card or picture that can be selected. Its texts and icons turn dark while it is selected, except on a picture.</summary>
     public Placed Choice(out Toggle toggle, ChoiceFace.Form form, Action<Ui> content)
     {
         var placed = Put("Choice", out toggle);
@@ -126,7 +126,7 @@ public sealed partial class Ui
         content(new Ui(placed.Node));
         if (form == ChoiceFace.Form.Picture) return placed;
 
-        // The chosen one turns light: its texts turn dark with it.
+        // A selected row or card has a light background, so its texts and icons turn dark.
         foreach (var label in placed.Node.Below<Label>()) face.AddTinted(label, label.Color, OnBone(label.Color));
         foreach (var icon in placed.Node.Below<Icon>()) face.AddTinted(icon, icon.Color, OnBone(icon.Color));
         return placed;
@@ -157,10 +157,10 @@ public sealed partial class Ui
         return placed.Tall(40);
     }
 
-    /// <summary>One of a few values, with an arrow at each side.</summary>
+    /// <summary>Lets the player choose one of a few values, with an arrow at each side.</summary>
     public Placed Stepper(out UIArrowSelection selection) => Add(out selection).Size(240, 48);
 
-    /// <param name="limit">How many characters fit, by default an e-mail address. A whole page pasted by mistake would take minutes to measure.</param>
+    /// <param name="limit">The maximum number of characters, by default enough for an e-mail address. Without a limit, a whole page pasted by mistake would take minutes to measure.</param>
     public Placed Input(out TextInput input, string placeholder = "", int limit = 254)
     {
         var placed = Put("Input", out input);
@@ -187,7 +187,7 @@ public sealed partial class Ui
         return pips ? placed.Size(count * 13, 16) : placed.Tall(10);
     }
 
-    /// <summary>A word on a leaning plate: a position, a car, a saving.</summary>
+    /// <summary>A short text on a slanted plate, such as a position, a car's number or a discount.</summary>
     public Placed Plate(out Label label, string text = "", SKColor? colour = null, bool live = false)
     {
         var placed = Put<PlateGraphic>("Plate", out var plate);
@@ -204,7 +204,7 @@ public sealed partial class Ui
 
     private Placed Value() => Value(out _);
 
-    /// <summary>A line of a panel: what it is at the left, its value at the right.</summary>
+    /// <summary>A line of a panel, with a name at the left and its value at the right.</summary>
     public Placed Fact(out Label value, string name, string icon = "") => Row(row =>
     {
         if (icon.Length > 0) row.Icon(icon, 18, TextColour.Faint);
@@ -221,7 +221,7 @@ internal static class FaceExtensions
         return placed;
     }
 
-    /// <summary>Lets a text and its letters get smaller if the row is too narrow, so that it never widens the row.</summary>
+    /// <summary>Lets a text shrink if its row is too narrow, so that it never widens the row.</summary>
     internal static Placed Giving(this Placed placed)
     {
         placed.Node.GetOrAdd<LayoutElement>().MinWidth = 8;

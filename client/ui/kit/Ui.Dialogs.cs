@@ -1,12 +1,12 @@
 public sealed partial class Ui
 {
-    /// <summary>Tells something: one button closes it.</summary>
+    /// <summary>Lays out a dialog with a message and one button.</summary>
     public void Notice(Action<DialogFrame> content) => Dialog(376, 0, content);
 
-    /// <summary>Asks for one of two answers.</summary>
+    /// <summary>Lays out a dialog with a question and two buttons.</summary>
     public void Question(Action<DialogFrame> content) => Dialog(376, 0, content);
 
-    /// <summary>A prize under the rays of the sun.</summary>
+    /// <summary>Lays out a dialog that shows a reward in front of sun rays.</summary>
     public void RewardCard(Action<DialogFrame> content) => Dialog(376, 576, frame =>
     {
         frame.Panel.Put<FieldGraphic>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
@@ -14,13 +14,13 @@ public sealed partial class Ui
         content(frame);
     });
 
-    /// <summary>A list to look through or choose from.</summary>
+    /// <summary>Lays out a dialog with a list.</summary>
     public void ListDialog(Action<DialogFrame> content) => Dialog(560, 560, content);
 
-    /// <summary>A few values to set.</summary>
+    /// <summary>Lays out a dialog with a few fields to fill in.</summary>
     public void FormDialog(Action<DialogFrame> content) => Dialog(560, 0, content);
 
-    /// <summary>Things side by side that want to be compared.</summary>
+    /// <summary>Lays out a wide dialog, for things that are compared side by side.</summary>
     public void WideDialog(float width, float height, Action<DialogFrame> content) => Dialog(width, height, content);
 
     private void Dialog(float width, float height, Action<DialogFrame> content)
@@ -36,7 +36,7 @@ public sealed partial class Ui
         content(frame);
     }
 
-    /// <summary>Covers everything and shows, after a moment, that something is going on.</summary>
+    /// <summary>Lays out a dialog that covers the whole screen and, after a moment, shows a loading spinner.</summary>
     public void Waiting()
     {
         Node.Rect.Fill();
@@ -68,10 +68,10 @@ public sealed class DialogFrame
         _column = new Ui(node);
     }
 
-    /// <summary>The whole box, for pictures and other things at places of their own.</summary>
+    /// <summary>The whole dialog, for elements with a position of their own, such as pictures.</summary>
     public Ui Panel { get; }
 
-    /// <summary>What stands between title and buttons.</summary>
+    /// <summary>The column between the title and the buttons.</summary>
     public Ui Content => _column;
 
     /// <summary>A picture at the top, in front of an evening sky that fades into the box.</summary>
@@ -84,7 +84,7 @@ public sealed class DialogFrame
         return field;
     }
 
-    /// <summary>A sign in the colour of its state above the title.</summary>
+    /// <summary>An icon above the title.</summary>
     public Placed Sign(out Icon icon, string name, TextColour colour = TextColour.Bone)
     {
         Placed sign = default;
@@ -104,7 +104,7 @@ public sealed class DialogFrame
     }
     public Placed Title(string text, bool centred = false) => Title(out _, text, centred);
 
-    /// <summary>Sentences, which are centred if the title above them is.</summary>
+    /// <summary>The text of the dialog. It is centred if the title above it is.</summary>
     public Placed Body(out Label label, string text = "")
     {
         var body = _column.Body(out label, text);
@@ -116,10 +116,10 @@ public sealed class DialogFrame
     /// <summary>Rows of a form or offer, with thin lines between them.</summary>
     public Placed Rows(Action<Ui> content) => _column.Column(content, 0);
 
-    /// <summary>The cross in the corner, where closing does no harm.</summary>
+    /// <summary>The close button in the corner. Only for dialogs that can be closed without an answer.</summary>
     public Placed Close(out Button button) => Panel.IconButton(out button, "close", 48, ButtonKind.Bare).Right(8, 8, 48, 48).IgnoreLayout();
 
-    /// <summary>Buttons stand in one row at the foot, the main one at the right.</summary>
+    /// <summary>Adds the buttons, in one row at the bottom. Add the main one last, so that it is at the right.</summary>
     public void Buttons(Action<DialogButtons> inside)
     {
         _column.Space(4);
@@ -127,7 +127,7 @@ public sealed class DialogFrame
         _column.Row(row => inside(new DialogButtons(row, (_width - Theme.Margin * 2 - Theme.Space) / 2)), Theme.Space, Align.End, name: "Buttons").Tall(48);
     }
 
-    /// <summary>One amber button over the whole width.</summary>
+    /// <summary>Adds a main button over the whole width.</summary>
     public Placed Action(out Button button, string text = "")
     {
         // Leave some space below the text. A dialog with a set height has space anyway, and a second button isn't right below the text.
@@ -139,7 +139,7 @@ public sealed class DialogFrame
         return main.Part(out button);
     }
 
-    /// <summary>Buys it: what it does at the left, its price at the right.</summary>
+    /// <summary>Adds a main button that buys something: its text is at the left, the price at the right.</summary>
     public Placed Pay(out Button button, string text = "")
     {
         PushDown();
@@ -148,14 +148,17 @@ public sealed class DialogFrame
         return pay.Part(out button);
     }
 
-    /// <summary>Buttons stand at the foot, unless something above them takes the room already.</summary>
+    /// <summary>Moves the buttons to the bottom with an empty space above them, unless another element already takes up that room.</summary>
     private void PushDown()
     {
         if (!_fits && !_column.Node.Children.Any(child => child.Get<LayoutElement>() is { FlexibleHeight: > 0 })) _column.Space();
     }
 }
 
-/// <summary>Each takes half the row; a long word on the main one makes the other give way.</summary>
+/// <summary>
+/// The buttons at the bottom of a dialog. Each takes up half the row;
+/// if the text of the main one is longer, the other one gets narrower.
+/// </summary>
 public sealed class DialogButtons(Ui row, float half)
 {
     public Placed Main(string text = "") => row.Main(out _, text, "").AtLeast(half).Tall(48);

@@ -1,6 +1,6 @@
 public sealed partial class Ui
 {
-    /// <summary>The figures of an engine, each one after its icon.</summary>
+    /// <summary>The stats of an engine, each with an icon before it.</summary>
     public void EngineFigures(out Label topSpeed, out Label reliability, out Label fuelEfficiency, bool large = false)
     {
         Figure("speed", out topSpeed);

@@ -35,15 +35,17 @@ public abstract class Page(Ui ui)
 {
     private Ui? _actions;
 
-    /// <summary>The whole page, for what has a place of its own.</summary>
+    /// <summary>The whole page, for elements with a position of their own.</summary>
     public Ui Ui { get; } = ui;
 
-    /// <summary>With buttons at the foot, panels end above them.</summary>
+    /// <summary>
+    /// The distance from the bottom edge to panels that end above the page's buttons, and from the top edge to those below the top bar.
+    /// </summary>
     protected const float AboveActions = 96, Top = 88;
 
     private Ui Actions => _actions ??= new(Ui.Row(_ => { }, 24, Align.End, name: "Actions").BottomRight(24, 16, 860, 56).Node);
 
-    /// <summary>The page's one main action, in amber. Write secondary ones first: they stand left of it.</summary>
+    /// <summary>The page's main button, in amber. Add the other buttons first, because they are to the left of it.</summary>
     public Placed Main(out Button button, string text = "", string after = "forward") => Actions.Main(out button, text, after).AtLeast(220);
 
     public Placed Second(out Button button, string text = "", string icon = "") => Actions.Button(out button, text, icon).AtLeast(112);
@@ -55,7 +57,7 @@ public abstract class Page(Ui ui)
     public Placed Add<T>(out T element) where T : Component, new() => Ui.Add(out element);
 }
 
-/// <summary>Pages whose content is chosen by tabs at the top left.</summary>
+/// <summary>A page whose content is chosen by tabs at the top left.</summary>
 public abstract class TabbedPage(Ui ui) : Page(ui)
 {
     private Ui? _tabs;
@@ -64,7 +66,7 @@ public abstract class TabbedPage(Ui ui) : Page(ui)
 
     public Placed Tab(out Toggle toggle, string text) => Joined(Tabs.Tab(out toggle, text));
 
-    /// <summary>A tab that also says how many there are.</summary>
+    /// <summary>A tab with a count after its name.</summary>
     public Placed Tab(out Toggle toggle, string text, out Label count) => Joined(Tabs.Tab(out toggle, text, out count));
 
     private Placed Joined(Placed tab)
@@ -74,15 +76,15 @@ public abstract class TabbedPage(Ui ui) : Page(ui)
     }
 }
 
-/// <summary>A list to choose from, and what is chosen at the right.</summary>
+/// <summary>A page with a list, and the details of the selected item at the right.</summary>
 public sealed class ListPage(Ui ui) : TabbedPage(ui)
 {
-    /// <summary>The columns' names; those that sort are toggles.</summary>
+    /// <summary>The headings of the columns. Those by which the list can be sorted are toggles.</summary>
     public void Heads(Action<Ui> content) => content(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 496).Node));
 
     public Placed List<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 170, 496, 32);
 
-    /// <summary>The panel at the right.</summary>
+    /// <summary>The panel at the right with the details of the selected item.</summary>
     public Placed Detail(Action<Ui> content)
     {
         var panel = Ui.Box(name: "Detail").AlongRight(432, 24, Top, AboveActions).On(Surface.Panel);
@@ -91,15 +93,15 @@ public sealed class ListPage(Ui ui) : TabbedPage(ui)
     }
 }
 
-/// <summary>One person or thing, large, with its figures beside it.</summary>
+/// <summary>A page about one person or thing, which is shown large, with its details beside it.</summary>
 public sealed class SubjectPage(Ui ui) : Page(ui)
 {
-    /// <summary>Stands free over a sun disc, 464 wide, down to the lower edge.</summary>
+    /// <summary>The area for the large person or thing, 464 wide, from the top bar down to the lower edge.</summary>
     public void Subject(Action<Ui> content) => content(new(Ui.Box(name: "Subject").AlongLeft(464, 24, Top).Node));
 
     public Placed Stats(Action<Ui> content) => Panel(content, 404, Top, AboveActions, false);
 
-    /// <summary>Two panels share the height at the right edge.</summary>
+    /// <summary>The upper one of the two panels at the right edge, which share the height.</summary>
     public Placed Upper(Action<Ui> content) => Panel(content, 24, Top, 0, true);
     public Placed Lower(Action<Ui> content) => Panel(content, 24, 0, AboveActions, true);
 
@@ -108,7 +110,7 @@ public sealed class SubjectPage(Ui ui) : Page(ui)
         var panel = Ui.Column(content, 0, name: "Panel").Pad(24, 16, 24, 16).On(Surface.Panel);
         if (!half) return panel.AlongRight(364, right, top, bottom);
 
-        // Each takes its half of what lies between the top bar and the buttons, 16 apart.
+        // Each panel takes up half of the height between the top bar and the buttons. They are 16 apart.
         var rect = panel.Node.Rect;
         var upper = bottom == 0;
         rect.AnchorMin = new(1, upper ? .5f : 0);
@@ -120,10 +122,10 @@ public sealed class SubjectPage(Ui ui) : Page(ui)
     }
 }
 
-/// <summary>The team's two cars side by side, and one strip of choices for both.</summary>
+/// <summary>A page with the team's two cars side by side, and one row of cards for both.</summary>
 public sealed class TwoCarsPage(Ui ui) : Page(ui)
 {
-    /// <summary>What the halves leave free at the foot; less where there is no strip of choices.</summary>
+    /// <summary>The height of the free area below the two halves. Make it smaller if there is no row of cards.</summary>
     public float Foot { get; set; } = 248;
 
     private readonly Node?[] _halves = new Node?[2];
@@ -140,7 +142,7 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
         return panel;
     }
 
-    /// <summary>Leaves more or less room below the halves.</summary>
+    /// <summary>Changes the height of the free area below the two halves.</summary>
     public void MoveFoot(float bottom)
     {
         Foot = bottom;
@@ -153,11 +155,11 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
         }
     }
 
-    /// <summary>Cards of 148 by 176 along the foot; the chosen one stands 8 higher.</summary>
+    /// <summary>A row of cards along the bottom of the page, 176 high.</summary>
     public Placed Strip(Action<Ui> content) => Ui.Row(content, 16, stretch: true, name: "Strip").AlongBottom(176, 24, 24, 268);
 }
 
-/// <summary>One lead offer and cards to buy.</summary>
+/// <summary>A shop page with one large offer and a list of cards.</summary>
 public sealed class ShopPage(Ui ui) : TabbedPage(ui)
 {
     public Placed Lead(Action<Ui> cards)
@@ -167,7 +169,7 @@ public sealed class ShopPage(Ui ui) : TabbedPage(ui)
         return panel;
     }
 
-    /// <summary>Cards in two rows, or a few in one; they fill the page, and scroll sideways when there are more.</summary>
+    /// <summary>Cards in two rows, or in one if there are only a few. They fill the page, and scroll sideways if there are more.</summary>
     public Placed Cards(out ScrollView view, Action<Ui> cards)
     {
         var area = Ui.ScrollRow(out view, _ => { }).Fill(552, 140, 0, 24);
@@ -179,20 +181,23 @@ public sealed class ShopPage(Ui ui) : TabbedPage(ui)
     }
 }
 
-/// <summary>A thing on a stage that fills the page.</summary>
+/// <summary>A page that is filled by one exhibit, such as a car.</summary>
 public sealed class ShowcasePage(Ui ui) : Page(ui)
 {
-    /// <summary>Facts at the right, only as high as they need to be.</summary>
+    /// <summary>The panel with facts at the right, only as high as its content.</summary>
     public Placed Facts(Action<Ui> content) => Ui.Column(content, 8, name: "Facts").Pad(24, 16, 24, 16).Fit().Right(24, Top, 344, 100).On(Surface.Panel);
 
-    /// <summary>Cards of 182 by 120 along the foot.</summary>
+    /// <summary>A row of cards along the bottom, each 182 by 120.</summary>
     public Placed Strip(out ScrollView view, Action<Ui> content) => Ui.ScrollRow(out view, content).AlongBottom(120, 24, 24, 260);
 }
 
-/// <summary>A page whose next item is large at the left, with the others behind it like cars on a starting grid.</summary>
+/// <summary>
+/// A page of steps in a fixed order, such as championships. The next one is
+/// large at the left, with the others behind it like cars on a starting grid.
+/// </summary>
 public sealed class LadderPage(Ui ui) : Page(ui)
 {
-    /// <summary>Where the player stands: badge, bar, and a button at the right.</summary>
+    /// <summary>The player's progress: a badge, a bar, and a button at the right.</summary>
     public Placed Standing(Action<Ui> body) => Ui.Row(body, 16, name: "Standing").AlongTop(64, 88, 24, 24);
 
     public Placed Next(Action<Ui> body)
@@ -202,7 +207,7 @@ public sealed class LadderPage(Ui ui) : Page(ui)
         return panel;
     }
 
-    /// <summary>Slots in two lanes, the lower one set back.</summary>
+    /// <summary>A grid of slots in two lanes, of which the lower one is set back.</summary>
     public Placed Grid(out ScrollView view, Action<Ui> body)
     {
         var area = Ui.ScrollRow(out view, _ => { }).Fill(444, 176, 0, 24);
@@ -214,22 +219,22 @@ public sealed class LadderPage(Ui ui) : Page(ui)
     }
 }
 
-/// <summary>Places, names and figures in columns; the player's own row is light.</summary>
+/// <summary>A page with a table of places, names and figures. The player's own row is light.</summary>
 public sealed class TablePage(Ui ui) : TabbedPage(ui)
 {
-    /// <summary>The columns' names.</summary>
+    /// <summary>The headings of the columns.</summary>
     public void Heads(Action<Ui> content) => content(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 336).Node));
 
     public Placed Rows<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 168, 336, 24);
 
-    /// <summary>Prizes or the player's own result, at the right.</summary>
+    /// <summary>The panel at the right, for prizes or the player's own result.</summary>
     public Placed Side<T>(out T panel) where T : Component, new() => Ui.Add(out panel).AlongRight(272, 24, Top, AboveActions);
 }
 
-/// <summary>Shows a result step by step: a numeral under the sun, then what it brings.</summary>
+/// <summary>A page that shows a result step by step: first a huge number in front of the sun, then the rewards.</summary>
 public sealed class ResultPage(Ui ui) : Page(ui)
 {
-    /// <summary>The numeral gives way on low windows.</summary>
+    /// <summary>The huge number of the result, which gets smaller in low windows.</summary>
     public Placed Numeral(out Label label)
     {
         Ui.Put<ResultSky>("Rays", out _).Fill();
@@ -240,10 +245,10 @@ public sealed class ResultPage(Ui ui) : Page(ui)
 
     public Placed Head(Action<Ui> content) => Ui.Row(content, 12, name: "Head").At(24, 24, 500, 24);
 
-    /// <summary>Two strips of 92 for the drivers.</summary>
+    /// <summary>The two drivers, each in a row 92 high.</summary>
     public Placed Drivers(Action<Ui> content) => Ui.Column(content, 8, Align.End, name: "Drivers").BottomLeft(24, 116, 496, 192);
 
-    /// <summary>What was earned, line by line.</summary>
+    /// <summary>The list of everything that was earned.</summary>
     public Placed Ledger(Action<Ui> content) => Ui.Column(content, 0, name: "Ledger").Pad(24, 16, 24, 24).Right(24, 24, 696, 336).On(Surface.Panel);
 
     public Placed Progress(Action<Ui> content)
@@ -254,7 +259,7 @@ public sealed class ResultPage(Ui ui) : Page(ui)
     }
 }
 
-/// <summary>Settings and long texts: sections at the left, their fields beside them.</summary>
+/// <summary>A page for settings and long texts, with sections at the left and their rows beside them.</summary>
 public sealed class FormPage : Page
 {
     private readonly Ui _sections, _fields;
@@ -293,7 +298,7 @@ public sealed class FormPage : Page
         }
     }
 
-    /// <summary>One section: its name at the left, its rows at the right while it is chosen.</summary>
+    /// <summary>Adds a section: its name is at the left, and its rows are at the right while it is selected.</summary>
     public Placed Section(string text, string icon, Action<FormRows> inside)
     {
         var choice = _sections.Choice(out var toggle, ChoiceFace.Form.Row, row =>
@@ -324,7 +329,7 @@ public sealed class FormPage : Page
     }
 }
 
-/// <summary>Rows of 64: what it is at the left, what sets it at the right.</summary>
+/// <summary>The rows of a section, each 64 high, with a name at the left and its control at the right.</summary>
 public sealed class FormRows(Ui column)
 {
     private bool _any;
@@ -342,7 +347,7 @@ public sealed class FormRows(Ui column)
             }, 0).Grow();
             control(row);
         }, 16).Tall(64);
-        // The line belongs to the row, so that it disappears with it.
+        // The line above a row is a part of the row, so that both disappear together.
         if (_any) new Ui(placed.Node).Line().AlongTop(1).IgnoreLayout();
         _any = true;
         return placed;
@@ -354,7 +359,7 @@ public sealed class FormRows(Ui column)
         Row(text, control => control.Button(out _, action, kind: kind).Size(200, 44)).Part(out button);
 }
 
-/// <summary>A page for waiting: the place at the left, and the current step above a progress bar at the bottom.</summary>
+/// <summary>A loading page: the destination at the left, and the current step above a progress bar at the bottom.</summary>
 public sealed class LoadingPage(Ui ui) : Page(ui)
 {
     public void Place(Action<Ui> content) => content(new(Ui.Box(name: "Place").Fill(24, Top, 400, 130).Node));
@@ -372,11 +377,11 @@ public sealed class LoadingPage(Ui ui) : Page(ui)
         return Progress(out bar);
     }
 
-    /// <summary>How much of the way is done, over the far end of the bar.</summary>
+    /// <summary>The progress as a percentage, above the right end of the bar.</summary>
     public Placed Percent(out Label label) => Ui.Value(out label).BottomRight(24, 96, 120, 23);
 }
 
-/// <summary>Over a race: the board at the left, the cars' consoles at the foot, the view between them.</summary>
+/// <summary>The page over a race: the standings at the left, the cars' consoles at the bottom, and the view of the track between them.</summary>
 public sealed class RacePage(Ui ui) : Page(ui)
 {
     private const float Edge = 16;
@@ -388,32 +393,32 @@ public sealed class RacePage(Ui ui) : Page(ui)
         return board;
     }
 
-    /// <summary>Lap and weather.</summary>
+    /// <summary>The lap and the weather, at the top.</summary>
     public Placed Head(Action<Ui> content) => Ui.Row(content, 16, name: "Head").At(264, Edge, 560, 48);
 
-    /// <summary>Buttons of 48 at the top right.</summary>
+    /// <summary>The buttons at the top right, each 48 wide.</summary>
     public Placed Buttons(Action<Ui> content) => Ui.Row(content, 8, Align.End, name: "Buttons").Right(Edge, Edge, 400, 48);
 
-    /// <summary>Race control stands centred over the view, as far as the feed at its left leaves room.</summary>
+    /// <summary>The banners of race control, in the middle above the view, as far as the commentary at their left leaves room.</summary>
     public void Control(Action<Ui> content)
     {
         var area = new Ui(Ui.Box(name: "RaceControl").AlongTop(300, 84, 308).Node);
         content(new(area.Column(_ => { }, 6).Share(.5f, 0, .5f, 1).Wide(448).Node));
     }
 
-    /// <summary>One console per car; they share the width beside the board.</summary>
+    /// <summary>One console for each car. They share the width beside the standings.</summary>
     public void Consoles(Action<Ui> content) => content(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongBottom(116, Edge, 264, Edge).Node));
 }
 
-/// <summary>The live scene fills the page; entries stand round it.</summary>
+/// <summary>The home page. A live scene fills the page, with the entries to other pages round it.</summary>
 public sealed class HubPage(Ui ui) : Page(ui)
 {
-    /// <summary>Badge, name and progress at the top left.</summary>
+    /// <summary>The team's badge, name and progress, at the top left.</summary>
     public void Head(Action<Ui> content) => content(new(Ui.Row(_ => { }, 16, name: "Head").At(24, 16, 700, 56).Node));
 
     public Placed Shortcuts(Action<Ui> content) => Ui.Row(content, 8, name: "Shortcuts").At(24, 96, 800, 48);
 
-    /// <summary>The main entry at the right; its picture gives way on low windows.</summary>
+    /// <summary>The main entry at the right. Its picture gets smaller in low windows.</summary>
     public Placed Entry(Action<Ui> content)
     {
         var panel = Ui.Box(name: "Entry").AlongRight(352, 24, Top, 280).On(Surface.Panel);
@@ -421,9 +426,9 @@ public sealed class HubPage(Ui ui) : Page(ui)
         return panel;
     }
 
-    /// <summary>Three more entries of 70 below it.</summary>
+    /// <summary>Three more entries below the main one, each 70 high.</summary>
     public Placed Entries(Action<Ui> content) => Ui.Column(content, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240).On(Surface.Panel);
 
-    /// <summary>Tiles of 120 at the lower left.</summary>
+    /// <summary>The tiles at the lower left, each 120 high.</summary>
     public Placed Tiles(Action<Ui> content) => Ui.Row(content, 16, stretch: true, name: "Tiles").AlongBottom(120, 24, 24, 392);
 }

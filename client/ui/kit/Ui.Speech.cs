@@ -19,7 +19,7 @@ public sealed partial class Ui
     }
 }
 
-/// <summary>A person in front of the low sun, cut off at the panel's lower edge; or the logo of a newspaper.</summary>
+/// <summary>The speaker of a dialog: a person in front of the low sun, cut off at the panel's lower edge, or the logo of a newspaper.</summary>
 public sealed class Speaker : UIElement
 {
     public const float Width = 324;

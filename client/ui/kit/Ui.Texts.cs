@@ -1,7 +1,7 @@
 
 public sealed partial class Ui
 {
-    /// <summary>One line in any text style; a key of the game's texts, or plain words.</summary>
+    /// <summary>Adds one line in any text style. <paramref name="text"/> is a text key, or words that are shown as they are.</summary>
     public Placed Text(out Label label, string text, TextStyle style, TextColour colour = TextColour.Bone, Align align = Align.Start)
     {
         var placed = Put("Text", out label);
@@ -13,15 +13,15 @@ public sealed partial class Ui
         return placed;
     }
 
-    /// <summary>The subject of a page or dialog.</summary>
+    /// <summary>The title of a page or dialog.</summary>
     public Placed Title(out Label label, string text = "") => Text(out label, text, TextStyles.Title);
     public Placed Title(string text) => Title(out _, text);
 
-    /// <summary>What a panel is about, or a card's name.</summary>
+    /// <summary>The heading of a panel, or the name on a card.</summary>
     public Placed Heading(out Label label, string text = "") => Text(out label, text, TextStyles.NameL);
     public Placed Heading(string text) => Heading(out _, text);
 
-    /// <summary>Names and numbers in rows.</summary>
+    /// <summary>A name or number in a row.</summary>
     public Placed Name(out Label label, string text = "", TextColour colour = TextColour.Bone) => Text(out label, text, TextStyles.NameM, colour);
     public Placed Name(string text, TextColour colour = TextColour.Bone) => Name(out _, text, colour);
 
@@ -33,7 +33,7 @@ public sealed partial class Ui
     public Placed TextLine(out Label label, string text = "", TextColour colour = TextColour.Soft) => Text(out label, text, TextStyles.Text, colour);
     public Placed TextLine(string text, TextColour colour = TextColour.Soft) => TextLine(out _, text, colour);
 
-    /// <summary>Sentences that wrap.</summary>
+    /// <summary>A text of several lines, which wraps.</summary>
     public Placed Body(out Label label, string text = "", TextColour colour = TextColour.Soft)
     {
         var placed = TextLine(out label, text, colour);
@@ -44,14 +44,14 @@ public sealed partial class Ui
     }
     public Placed Body(string text, TextColour colour = TextColour.Soft) => Body(out _, text, colour);
 
-    /// <summary>The second line of a row, captions, small facts.</summary>
+    /// <summary>Small text, for captions and the second line of a row.</summary>
     public Placed Small(out Label label, string text = "", TextColour colour = TextColour.Soft) => Text(out label, text, TextStyles.Small, colour);
     public Placed Small(string text, TextColour colour = TextColour.Soft) => Small(out _, text, colour);
 
-    /// <summary>At most two on a screen.</summary>
+    /// <summary>A large number or name. Use at most two on a screen.</summary>
     public Placed Numeral(out Label label) => Text(out label, "", TextStyles.Board);
 
-    /// <summary>A running clock until a race.</summary>
+    /// <summary>A countdown, such as the time until a race.</summary>
     public Placed Clock(out Label label, string text = "") => Text(out label, text, TextStyles.Clock);
 
     /// <summary>Lets a column measure the text instead of taking one line's height.</summary>
@@ -79,7 +79,7 @@ public sealed partial class Ui
     public Placed Flag(out Flag flag, float width = 30) => Add(out flag).Size(width, width * .7f);
 }
 
-/// <summary>Sets a line smaller when it is too long for its place, down to a limit.</summary>
+/// <summary>Makes the letters of a text smaller if it is too long for its place, down to a limit.</summary>
 public sealed class ShrinkingText : Component
 {
     private Label _label = null!;
@@ -89,12 +89,11 @@ public sealed class ShrinkingText : Component
 
     public float Smallest { get; set; } = 16;
 
-    /// <summary>Whether a text that doesn't fit even then is hidden: half a sentence says nothing.</summary>
+    /// <summary>Whether to hide a text that is too long even with the smallest letters, because half a sentence says nothing.</summary>
     public bool OrNothing { get; set; }
 
     /// <summary>
-    /// Whether the text keeps the room that it needs at full size: otherwise
-    /// it would get less room for smaller letters, and shrink again.
+    /// Whether the text keeps the room that it needs at full size. Otherwise, smaller letters would get less room, and shrink again.
     /// </summary>
     public bool KeepsRoom { get; set; }
 
@@ -117,7 +116,7 @@ public sealed class ShrinkingText : Component
         for (var size = _style.Size; (_label.Truncated || _label.BreaksWords) && size > Smallest;)
         {
             size -= size > 20 ? 4 : 2;
-            // Smaller lines stand closer, and one more of them can find room.
+            // Smaller lines are closer together, so that there may be room for one more.
             _label.Style = _style with { Size = size, LineHeight = _label.Wrap ? MathF.Ceiling(_style.LineHeight * size / _style.Size) : _style.LineHeight };
         }
         if (!OrNothing || !_label.Truncated) return;
@@ -131,14 +130,14 @@ public static class LabelExtensions
 {
     extension(Control control)
     {
-        /// <summary>The words on a button or tab.</summary>
+        /// <summary>The label of a button or tab.</summary>
         public Label Label => control.Node.FirstBelow<Label>()!;
     }
 
-    /// <summary>For names and titles of any length.</summary>
+    /// <summary>Makes the letters smaller if the text is too long for its place, such as a name or title of any length.</summary>
     public static Placed ShrinkToFit(this Placed placed, float smallest) => placed.With<ShrinkingText>(text => text.Smallest = smallest);
 
-    /// <summary>By how much something is better or worse than something else; nothing where both are alike.</summary>
+    /// <summary>Shows a difference with its sign, in green if it is a gain and in red if it is a loss; empty if it is 0.</summary>
     public static void ShowGain(this Label label, int gain, string unit = "") => (label.Text, label.Color) = (gain == 0 ? "" : $"{gain:+0;-0}{unit}", gain < 0 ? Theme.Bad : Theme.Good);
 
     /// <summary>Shows by how many seconds something is slower, in red, or faster, in green.</summary>

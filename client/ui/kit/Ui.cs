@@ -6,7 +6,7 @@ public sealed partial class Ui(Node node)
 {
     public Node Node { get; } = node;
 
-    /// <summary>A new node here, with one component.</summary>
+    /// <summary>Adds a new node with one component.</summary>
     public Placed Put<T>(string name, out T component) where T : Component, new()
     {
         var child = new Node(name, Node);
@@ -16,7 +16,7 @@ public sealed partial class Ui(Node node)
 
     // ---- Boxes ----
 
-    /// <summary>A box whose elements have positions of their own.</summary>
+    /// <summary>An area whose elements have positions of their own.</summary>
     public Placed Box(Action<Ui>? content = null, string name = "Box")
     {
         var child = new Node(name, Node);
@@ -25,7 +25,9 @@ public sealed partial class Ui(Node node)
         return new(child);
     }
 
-    /// <summary>Things side by side, each with its own height, round one middle line.</summary>
+    /// <summary>
+    /// Lays out elements side by side. Each keeps its own height and is centred vertically, unless <paramref name="stretch"/> is set.
+    /// </summary>
     public Placed Row(Action<Ui> content, float gap = Theme.Gap, Align along = Align.Start, bool stretch = false, string name = "Row")
     {
         var placed = Put<HorizontalGroup>(name, out var group);
@@ -37,7 +39,7 @@ public sealed partial class Ui(Node node)
         return placed;
     }
 
-    /// <summary>Things below each other, each as wide as the column.</summary>
+    /// <summary>Lays out elements below each other, each as wide as the column.</summary>
     public Placed Column(Action<Ui> content, float gap = Theme.Gap, Align along = Align.Start, string name = "Column")
     {
         var placed = Put<VerticalGroup>(name, out var group);
@@ -74,7 +76,7 @@ public sealed partial class Ui(Node node)
         view.Horizontal = true;
         view.Vertical = false;
 
-        // Chosen cards stand out of their row by a few units.
+        // Selected cards are a few units higher than the others, and mustn't be cut off.
         placed.Node.Add<Clip>().Reach = new(8, 12, 8, 12);
         var row = view.Content.Add<HorizontalGroup>();
         row.Spacing = gap;
@@ -100,7 +102,7 @@ public sealed partial class Ui(Node node)
         return placed;
     }
 
-    /// <summary>Empty room inside a row or column.</summary>
+    /// <summary>An empty space inside a row or column. If the size is 0, it takes up all the room that is left.</summary>
     public Placed Space(float size = 0)
     {
         var placed = new Placed(new Node("Space", Node));
@@ -123,10 +125,10 @@ public sealed partial class Ui(Node node)
 
     public Placed Add<T>() where T : Component, new() => Add<T>(out _);
 
-    /// <summary>The same widget several times, in the order of their indices.</summary>
+    /// <summary>Adds several widgets of the same type, and returns them in order.</summary>
     public T[] Many<T>(int count) where T : Component, new() => [.. Enumerable.Range(0, count).Select(_ => Make<T>(Node))];
 
-    /// <summary>Each of these widgets shows one of the things; those left over hide.</summary>
+    /// <summary>Shows one item in each widget, and hides the widgets that are left over.</summary>
     public static void Fill<T, TThing>(IReadOnlyList<T> widgets, IReadOnlyList<TThing> things, Action<T, TThing> show) where T : Component
     {
         for (var i = 0; i < widgets.Count; i++)
@@ -136,18 +138,21 @@ public sealed partial class Ui(Node node)
         }
     }
 
-    /// <summary>Each of these widgets shows one of the things. If there are too few widgets, more are added beside them.</summary>
+    /// <summary>
+    /// Shows one item in each widget, and hides the widgets that are left
+    /// over. If there are too few widgets, more are added beside them.
+    /// </summary>
     public static void Fill<T, TThing>(ref T[] widgets, IReadOnlyList<TThing> things, Action<T, TThing> show) where T : Component, new()
     {
         if (things.Count > widgets.Length) widgets = [.. widgets, .. new Ui(widgets[0].Node.Parent!).Many<T>(things.Count - widgets.Length)];
         Fill(widgets, things, show);
     }
 
-    /// <summary>One thing per value of an enumeration, indexed by the value.</summary>
+    /// <summary>Makes one element for each value of an enumeration. The array is indexed by the value.</summary>
     public T[] PerValue<TEnum, T>(Func<TEnum, T> make) where TEnum : struct, Enum =>
         [.. Enum.GetValues<TEnum>().Where(v => Convert.ToInt32(v) >= 0 && v.ToString() is not ("Count" or "NotSet")).Select(make)];
 
-    /// <summary>How a row or card is built; a list makes as many as it needs.</summary>
+    /// <summary>A template for a row or card, from which a list makes as many as it needs.</summary>
     public Template<T> Template<T>() where T : Component, new() => new(Make<T>);
 
     /// <summary>Creates a component and its layout. The node is inactive meanwhile, so that all fields are set before any callback runs.</summary>
@@ -161,18 +166,20 @@ public sealed partial class Ui(Node node)
     }
 }
 
-/// <summary>Where an element goes, and how to get at its parts.</summary>
+/// <summary>An element that was just added, with methods that set its position and size, and give access to its parts.</summary>
 public readonly struct Placed(Node node)
 {
     public Node Node { get; } = node;
 
-    // In a row, column or grid.
+    // The size in a row, column or grid.
 
     public Placed Wide(float width) { Node.Rect.Width = width; return this; }
     public Placed Tall(float height) { Node.Rect.Height = height; return this; }
     public Placed Size(float width, float height) => Wide(width).Tall(height);
 
-    /// <summary>Takes its share of the room that is left, and gives way first when there is too little.</summary>
+    /// <summary>
+    /// Lets the element take up a share of the room that is left in its row or column. If there is too little room, it shrinks first.
+    /// </summary>
     public Placed Grow(float share = 1)
     {
         var element = Node.GetOrAdd<LayoutElement>();
@@ -181,7 +188,7 @@ public readonly struct Placed(Node node)
         return this;
     }
 
-    /// <summary>As wide as the others of its row, whatever is inside.</summary>
+    /// <summary>Makes the element as wide as the others in its row, whatever its content.</summary>
     public Placed Shares()
     {
         var element = Node.GetOrAdd<LayoutElement>();
@@ -199,7 +206,7 @@ public readonly struct Placed(Node node)
     /// <summary>Gives the element a position of its own although it is in a row or column.</summary>
     public Placed IgnoreLayout() { Node.GetOrAdd<LayoutElement>().IgnoreLayout = true; return this; }
 
-    // At a place of its own, measured from the edges.
+    // A position of its own, measured from the edges of the parent.
 
     public Placed At(float x, float y, float width, float height) { Node.Rect.TopLeft(x, y, width, height); return this; }
     public Placed Right(float right, float y, float width, float height) { Node.Rect.TopRight(right, y, width, height); return this; }
@@ -225,11 +232,11 @@ public readonly struct Placed(Node node)
         return this;
     }
 
-    // Looks.
+    // The look of the element.
 
     public Placed On(Surface surface) { Node.Add<SurfaceGraphic>().Kind = surface; return this; }
 
-    /// <summary>Room between the edge and what is inside.</summary>
+    /// <summary>Sets the padding between the element's edges and its content.</summary>
     public Placed Pad(float all) => Pad(all, all, all, all);
     public Placed Pad(float left, float top, float right, float bottom)
     {
@@ -238,7 +245,7 @@ public readonly struct Placed(Node node)
         return this;
     }
 
-    /// <summary>As large as what is inside.</summary>
+    /// <summary>Makes the element as large as its content.</summary>
     public Placed Fit(bool width = false, bool height = true)
     {
         var group = Node.Get<LayoutGroup>()!;
@@ -249,7 +256,7 @@ public readonly struct Placed(Node node)
     public Placed Clipped(float radius = 0) { Node.GetOrAdd<Clip>().Radius = radius; return this; }
     public Placed Hidden() { Node.SetActive(false); return this; }
 
-    // Parts.
+    // Access to the element and its parts.
 
     public Placed As(out Node node) { node = Node; return this; }
     public Placed Named(string name) { Node.Name = name; return this; }
@@ -260,7 +267,7 @@ public readonly struct Placed(Node node)
     public Button Button() => Node.FirstBelow<Button>()!;
     public Toggle Toggle() => Node.FirstBelow<Toggle>()!;
 
-    /// <summary>Any component on this element or below it, by type and, when there are several, by its node's name.</summary>
+    /// <summary>Finds a component on this element or below it, by type and, if there are several, by its node's name.</summary>
     public Placed Part<T>([System.Diagnostics.CodeAnalysis.NotNull] out T? part, string? name = null) where T : class
     {
         part = (name == null ? Node : Node.Find(name))?.FirstBelow<T>()
@@ -297,7 +304,7 @@ public abstract class UIElement : Component
     internal void LayOut(Ui ui) => Layout(ui);
 }
 
-/// <summary>On a widget's field that its layout leaves empty, with the reason.</summary>
+/// <summary>Marks a field of a widget that its layout leaves empty on purpose, with the reason.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class NotBuiltAttribute(string reason) : Attribute
 {

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A livery with the car that it belongs to.</summary>
+/// <summary>A livery in a list, with the car that it is made for.</summary>
 public class LiveryWidget : BaseLiveryWidget
 {
     public Label nameText, liveryName;

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Shows a picture only where its mask is solid, in one tint.</summary>
+/// <summary>Draws a picture in one colour, and only where its mask is opaque.</summary>
 public class MaskedImageColors : Graphic
 {
     public Sprite? partTexture, partMask;

@@ -1,4 +1,4 @@
-/// <summary>Shows a toggle's pose at once when it appears, and moves to it when it changes.</summary>
+/// <summary>Animates a toggle when it changes. When the toggle appears, its current state is shown at once.</summary>
 public class UIAnimationToggleStates : Component
 {
     public Toggle toggle = null!;

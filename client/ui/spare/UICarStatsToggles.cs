@@ -1,4 +1,4 @@
-/// <summary>One car's figures or its driver's, behind two tabs.</summary>
+/// <summary>Two tabs, one with a car's stats and one with its driver's.</summary>
 public class UICarStatsWidgetWithStatsToggle : UIElement, ICarStats
 {
     public UICarStatsWidget carStats;
@@ -47,7 +47,7 @@ public class UICarStatsWidgetWithStatsToggle : UIElement, ICarStats
     }
 }
 
-/// <summary>The figures of one car or the other.</summary>
+/// <summary>The stats of one of the two cars, with tabs to choose the car.</summary>
 public class UICarStatsWidgetWithToggle : UICarStatsWidget
 {
     public Toggle car1Toggle, car2Toggle;

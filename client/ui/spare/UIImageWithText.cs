@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>A coloured area whose sign stays readable: dark on light, light on dark.</summary>
+/// <summary>A coloured area whose icon stays visible: dark on light colours, light on dark ones.</summary>
 public class UIImageWithText : Image
 {
     public Graphic? textToChange;

@@ -1,2 +1,2 @@
-// Parts of the race bar that have a place in its layout, but no function.
+// Elements in the layout of the race's top bar that have no function.
 public sealed class UINavBarRaceInfo : Component { public Label? lapsLabel; public Node? lapContainer, flagContainer; }

@@ -1,4 +1,4 @@
-/// <summary>A stretch on one set of tyres: what was on the car, for how long, and how fast it was.</summary>
+/// <summary>One stint: the tyres that were on the car, for how long, and the lap time.</summary>
 public class UIStintDataEntry : UIElement
 {
     public UITyreIcon tyreIcon;

@@ -1,4 +1,4 @@
-/// <summary>Links in a text: the first opens the terms of service, the second the privacy policy.</summary>
+/// <summary>Opens the links in a text. The first leads to the terms of service, the second to the privacy policy.</summary>
 public class UITextURLOpener : PointerTarget
 {
     protected override void OnPointerClick(PointerEvent pointer)

@@ -1,4 +1,4 @@
-/// <summary>Shows some things for a toggle that is on and others for one that is off.</summary>
+/// <summary>Shows some objects while a toggle is on, and others while it is off.</summary>
 public class UIToggleActivateObjects : Component
 {
     public Node[] selectedObjects = [], unselectedObjects = [];

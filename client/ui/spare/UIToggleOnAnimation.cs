@@ -1,4 +1,4 @@
-/// <summary>Plays one animation for a toggle that is on and another for one that is off.</summary>
+/// <summary>Plays one animation when a toggle is switched on, and another when it is switched off.</summary>
 public class UIToggleOnAnimation : Component
 {
     public string standardAnimation = "OnToggleOff", selectedAnimation = "OnToggleOn";

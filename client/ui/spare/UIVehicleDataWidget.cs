@@ -103,7 +103,7 @@ public class UIVehicleDataWidget : UIElement
     }
 }
 
-/// <summary>Mirrors a car's driving style and engine mode behind a button; it gives no orders.</summary>
+/// <summary>A pop-up that shows a car's driving style and engine mode. They can't be changed here.</summary>
 public class UIDriverInfoDrivingStyleEngineMode : UIDriverInfoWidgetTab
 {
     public UIDrivingStyleIcon drivingStyeIcon;

@@ -1,13 +1,13 @@
 using SkiaSharp;
 
-/// <summary>The last laps and the next ones, with the water that each kind of tyre wants below them.</summary>
+/// <summary>The weather of the last laps and the next ones. Below it is the range of water levels for each kind of tyre.</summary>
 public class WeatherForecastWidget : UIElement
 {
     private const int Past = 6, Bars = 11;
 
     public WeatherLapInformationBar[] informationBar;
 
-    /// <summary>The line between the current lap and the expected ones.</summary>
+    /// <summary>The line between the current lap and the forecast.</summary>
     public Node forecastingLine;
     public Graphic waterLevelBands;
     private readonly WeatherLapData mLapData = new();

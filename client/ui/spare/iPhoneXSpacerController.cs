@@ -1,4 +1,4 @@
-/// <summary>Keeps the ends of very wide screens free.</summary>
+/// <summary>Keeps the left and right edges of very wide screens free.</summary>
 public class iPhoneXSpacerController : Component
 {
     private const float WideScreen = 1.9f;

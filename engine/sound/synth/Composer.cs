@@ -84,7 +84,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
 
     private readonly Random _random = new Seeded(7);
 
-    /// <summary>The same performance each time.</summary>
+    /// <summary>Random numbers with a fixed seed, so that a piece always sounds the same.</summary>
     private sealed class Seeded(int seed) : Random(seed);
 
     private readonly record struct Note(float At, float Length, float Pitch, float Strength, string Voice);
@@ -115,7 +115,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
             tracks.Add((notes, options.Number("g", 0) + softer, options.Number("pan", 0), options.Has("duck")));
         }
 
-        // A few tracks at a time, in the same buffers: each track of a long piece takes some 150 megabytes.
+        // Render a few tracks at a time and reuse their buffers, because each track of a long piece needs some 150 megabytes.
         var all = new Buses(frames);
         var places = new Buses[TracksAtOnce];
         foreach (var few in tracks.Index().Chunk(places.Length))
@@ -143,7 +143,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
         }
     }
 
-    /// <summary>Lowers long notes at each kick of the drum, and lets them come back.</summary>
+    /// <summary>Lowers the volume of long notes at each beat of the bass drum and raises it again (side-chain compression).</summary>
     private void Sink(Buses buses, List<float> kicks)
     {
         var level = new float[buses.Frames];
@@ -173,7 +173,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
         else Strum(voice, piece.Beats[what], chords, start, strength, notes);
     }
 
-    /// <summary>Holds the chords for whole bars. A note that a chord shares with the one before isn't struck again.</summary>
+    /// <summary>Adds chords that last for whole bars. A note that was also in the previous chord isn't played again.</summary>
     private void Hold(string voice, Range part, float[][] chords, float start, float strength, List<Note> notes)
     {
         for (var bar = 0; bar < chords.Length; bar++)
@@ -220,7 +220,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
                 _ => [chord[step - '4'] * 2],
             };
             var now = voice == "bass" ? at : HumaniseTime(at);
-            // The track's last notes end where these begin.
+            // End the track's previous notes where these begin.
             for (var i = notes.Count - 1; i >= first && notes[i].Length == 0; i--) notes[i] = notes[i] with { Length = Math.Max(.05f, now - notes[i].At) };
             foreach (var pitch in pitches) notes.Add(new(now, 0, pitch, accent * strength, voice));
         });

@@ -3,8 +3,8 @@ using System.Globalization;
 namespace Engine;
 
 /// <summary>
-/// A value that may glide: <c>200>800/.5>400</c> starts at 200, is at 800 after half a second and at 400 at the end. Between
-/// positive values it moves by equal ratios. Notes are frequencies: A4 is 440.
+/// A value that may change over time: <c>200>800/.5>400</c> starts at 200, reaches 800 after half a second and 400 at
+/// the end. Between positive values it changes by equal ratios. Notes such as A4 stand for their frequency, here 440.
 /// </summary>
 internal readonly struct Curve
 {

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>What a class of engines sounds like.</summary>
+/// <summary>The sound of one class of engines.</summary>
 public sealed class EngineSound
 {
     private const int Size = 2048, Harmonics = 96;
@@ -26,7 +26,7 @@ public sealed class EngineSound
         Power = Cycle(fire, strengths, colour, 1.3f);
         Overrun = Cycle(fire, [.. strengths.Select((strength, i) => i % 2 == 1 ? strength * 0.7f : strength)], colour * 0.45f, 1.7f);
 
-        // All classes are equally loud at full power and 85 % of the red line.
+        // Adjust the volume, so that all classes are equally loud at full throttle and 85 % of the highest engine speed.
         var probe = new float[SoundClip.Rate * 2];
         var voice = new EngineVoice(this, 1) { Rev = 0.85f, Load = 1 };
         for (var n = 0; n < probe.Length / 2; n++) probe[n * 2] = probe[n * 2 + 1] = voice.Next();
@@ -36,7 +36,7 @@ public sealed class EngineSound
     public static IReadOnlyDictionary<string, EngineSound> Read(string file) =>
         File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#').Select(line => new EngineSound(line)).ToDictionary(sound => sound.Name);
 
-    /// <summary>Two turns of the crankshaft as one wave: what all cylinders add up to.</summary>
+    /// <summary>The waveform of two turns of the crankshaft, in which every cylinder fires once.</summary>
     private static float[] Cycle(float[] fire, float[] strengths, float colour, float slope)
     {
         var wave = new float[Size + 1];
@@ -61,7 +61,7 @@ public sealed class EngineSound
     }
 }
 
-/// <summary>One running engine. It is computed while it runs: a recording that is pitched sounds like a toy.</summary>
+/// <summary>Generates the sound of one engine while it runs, because a recording played at other pitches sounds like a toy.</summary>
 public sealed class EngineVoice
 {
     private readonly EngineSound _sound;
@@ -83,10 +83,10 @@ public sealed class EngineVoice
         _rev = _load = -1;
     }
 
-    /// <summary>Speed as a share of the red line.</summary>
+    /// <summary>The engine speed as a share of its highest one. It may be slightly above 1.</summary>
     public float Rev { get; set; }
 
-    /// <summary>1 is full throttle, 0 lifted.</summary>
+    /// <summary>The throttle, from 0 (closed) to 1 (full).</summary>
     public float Load { get; set; }
 
     private float Noise()

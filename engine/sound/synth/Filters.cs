@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>A state-variable filter, 12 dB an octave, stable while its frequency changes.</summary>
+/// <summary>A state-variable filter with 12 dB per octave, which stays stable while its frequency changes.</summary>
 internal struct StateFilter
 {
     private float _g, _k, _a1, _low, _band;
@@ -29,7 +29,7 @@ internal struct StateFilter
         return x - _k * band - low;
     }
 
-    /// <summary>At full level in the middle of the band.</summary>
+    /// <summary>The band-pass output, scaled so that the middle of the band keeps its level.</summary>
     public float Band(float x) => Step(x).Band * _k;
 }
 
@@ -38,7 +38,7 @@ internal struct Biquad(double b0, double b1, double b2, double a1, double a2)
 {
     private double _x1, _x2, _y1, _y2;
 
-    /// <summary>Lifts or lowers a band.</summary>
+    /// <summary>A filter that raises or lowers the frequencies round a centre (peaking equaliser).</summary>
     public static Biquad Bell(float frequency, float decibels, float q)
     {
         double a = Math.Pow(10, decibels / 40), w = 2 * Math.PI * frequency / SoundClip.Rate;
@@ -54,7 +54,7 @@ internal struct Biquad(double b0, double b1, double b2, double a1, double a2)
     }
 }
 
-/// <summary>Eight delay lines that feed each other: a room.</summary>
+/// <summary>Adds the reverberation of a room, made by eight delay lines that feed each other.</summary>
 internal static class Reverb
 {
     private static readonly int[] Lengths = [1433, 1601, 1867, 2053, 2251, 2399, 2617, 2797];
@@ -86,7 +86,7 @@ internal static class Reverb
             for (var i = 0; i < 8; i++)
             {
                 var line = lines[i];
-                // Lengths that vary a little keep the room from ringing.
+                // Vary the lengths of the delays a little, otherwise the reverb would ring at fixed pitches.
                 var back = line.Length - 12 + 10 * MathF.Sin(n * sway[i] + i);
                 var place = at[i] - back;
                 if (place < 0) place += line.Length;
@@ -108,7 +108,7 @@ internal static class Reverb
     }
 }
 
-/// <summary>Repeats that jump from side to side.</summary>
+/// <summary>Adds an echo that alternates between left and right.</summary>
 internal static class Echo
 {
     public static void Add(float[] send, float[] output, float seconds)
@@ -132,7 +132,7 @@ internal static class Echo
     }
 }
 
-/// <summary>How loud something seems, and how it is brought to a level.</summary>
+/// <summary>Measures how loud a sound seems to a listener, and limits its peaks.</summary>
 public static class Loudness
 {
     private static double[] Weighted(ReadOnlySpan<float> samples, int block)
@@ -154,7 +154,7 @@ public static class Loudness
 
     private static float ToLufs(double power) => (float)(-0.691 + 10 * Math.Log10(power + 1e-12));
 
-    /// <summary>The loudest tenth of a second: for single sounds.</summary>
+    /// <summary>The loudness of the loudest tenth of a second. For single sounds.</summary>
     public static float OfMoment(ReadOnlySpan<float> samples)
     {
         var parts = Weighted(samples, SoundClip.Rate / 50);
@@ -168,7 +168,7 @@ public static class Loudness
         return ToLufs(max);
     }
 
-    /// <summary>Over its whole length, without the silences: for music and loops.</summary>
+    /// <summary>The average loudness, without silent parts. For music and loops.</summary>
     public static float OfWhole(ReadOnlySpan<float> samples)
     {
         var parts = Weighted(samples, SoundClip.Rate / 10);
@@ -180,7 +180,10 @@ public static class Loudness
         return ToLufs(heard.Where(power => ToLufs(power) > gate).DefaultIfEmpty(1e-12).Average());
     }
 
-    /// <summary>The share of power below 100, 400, 1,600 and 5,000 Hz and above, in dB of the whole.</summary>
+    /// <summary>
+    /// How the power is spread over five bands of frequencies, with borders
+    /// at 100, 400, 1,600 and 5,000 Hz. In dB relative to the whole.
+    /// </summary>
     public static float[] Bands(ReadOnlySpan<float> samples)
     {
         Span<StateFilter> filters = stackalloc StateFilter[8];
@@ -208,7 +211,7 @@ public static class Loudness
         for (var i = 0; i < samples.Length; i++) samples[i] *= gain;
     }
 
-    /// <summary>Keeps peaks below −1.5 dB by lowering what lies around them, before they come.</summary>
+    /// <summary>Keeps peaks below −1.5 dB by lowering the volume shortly before and after them.</summary>
     public static void Limit(Span<float> samples)
     {
         const float ceiling = 0.841f;
@@ -224,7 +227,7 @@ public static class Loudness
         }
         if (!any) return;
 
-        // Falls in time before a peak, and recovers slowly after it.
+        // The volume falls shortly before a peak and recovers slowly after it.
         for (var n = frames - 2; n >= 0; n--) gains[n] = Math.Min(gains[n], gains[n + 1] + 1f / ahead);
         for (var n = 1; n < frames; n++) gains[n] = Math.Min(gains[n], gains[n - 1] + 1f / (SoundClip.Rate / 12));
         for (var n = 0; n < frames; n++)

@@ -2,7 +2,7 @@ using System.Collections.Frozen;
 
 namespace Engine;
 
-/// <summary>One layer of a sound: a source and what is done with it.</summary>
+/// <summary>One layer of a sound recipe: a source of sound, and the settings for it.</summary>
 internal sealed class Layer
 {
     private readonly FrozenDictionary<string, string> _keys;
@@ -14,7 +14,7 @@ internal sealed class Layer
 
     public bool Has(string key) => _keys.ContainsKey(key);
 
-    /// <summary>The key's text; where each take has its own, that of this take.</summary>
+    /// <summary>The text of a key. If it has several values, separated by semicolons, returns the one for this take.</summary>
     public string Text(string key, string fallback = "")
     {
         if (!_keys.TryGetValue(key, out var text)) return fallback;
@@ -26,7 +26,7 @@ internal sealed class Layer
     public float Number(string key, float fallback) => Has(key) ? Curve.Number(Text(key)) : fallback;
     public Curve Glide(string key, float fallback, float whole) => Has(key) ? Curve.Parse(Text(key), whole) : fallback;
 
-    /// <summary>Two numbers: <c>rate/depth</c>.</summary>
+    /// <summary>Reads a key with two numbers, such as <c>rate/depth</c>.</summary>
     public (float First, float Second) Pair(string key)
     {
         if (!Has(key)) return default;
@@ -34,7 +34,7 @@ internal sealed class Layer
         return (Curve.Number(parts[0]), Curve.Number(parts[1]));
     }
 
-    /// <summary>Layers are joined by " + "; words are the source, then keys with values.</summary>
+    /// <summary>Parses a recipe. Its layers are joined by " + "; each has the name of its source, then keys with values.</summary>
     public static Layer[] Parse(string recipe, int take = 0) => [.. recipe.Split(" + ").Select(text =>
     {
         var words = text.Split(' ', StringSplitOptions.RemoveEmptyEntries);
@@ -42,7 +42,7 @@ internal sealed class Layer
     })];
 }
 
-/// <summary>A line of the list of sounds.</summary>
+/// <summary>A sound and its recipe: one line of <c>sounds.txt</c>.</summary>
 public sealed record SoundRecipe(string Name, float Seconds, float Loudness, bool Loop, int Takes, bool PerClass, bool Ducks, string Text)
 {
     public static IReadOnlyList<SoundRecipe> Read(string file)

@@ -32,7 +32,7 @@ public sealed class SoundStudio
     /// </summary>
     public static string[] ClassesOf(string sound) => sound == "raceStart" ? [.. Combustion, "electric"] : Combustion;
 
-    /// <summary>Names of all files, each with the work that makes it.</summary>
+    /// <summary>The names of all sound files, each with the function that renders it.</summary>
     public IEnumerable<(string Name, Func<float[]> Render)> Everything()
     {
         foreach (var sound in Sounds)
@@ -66,7 +66,7 @@ public sealed class SoundStudio
         LoseRumble(samples);
         if (sound.Loop) samples = Close(samples, frames);
         else FadeOut(samples);
-        // Limiting costs a little loudness: the second pass gives it back.
+        // Limiting the peaks makes the sound a little quieter, so the second pass raises it again.
         for (var pass = 0; pass < 2; pass++)
         {
             Loudness.Scale(samples, sound.Loudness - (sound.Loop ? Loudness.OfWhole(samples) : Loudness.OfMoment(samples)));
@@ -101,10 +101,13 @@ public sealed class SoundStudio
         }
     }
 
-    /// <summary>Blends what rings on past the end into the beginning. The loudness stays even, however alike the two are.</summary>
+    /// <summary>
+    /// Makes a seamless loop: blends the sound after the loop's end into its
+    /// beginning. The loudness stays even, however similar the two parts are.
+    /// </summary>
     private static float[] Close(float[] samples, int frames)
     {
-        // A short loop has only a few strokes, which would be blended with the silence after them.
+        // Don't blend short loops: they only have a few notes, which would be mixed with the silence after them.
         if (frames < Join) return RingOn(samples, frames);
         double both = 0, one = 1e-9, two = 1e-9;
         for (var i = 0; i < Join * 2; i++)
@@ -128,7 +131,7 @@ public sealed class SoundStudio
         return samples[..(frames * 2)];
     }
 
-    /// <summary>What rings on past the end belongs to the beginning: it is played again and again.</summary>
+    /// <summary>Adds the sound that continues after the loop's end to its beginning, because the loop is repeated.</summary>
     private static float[] RingOn(float[] samples, int frames)
     {
         for (var i = frames * 2; i < samples.Length; i++) samples[i % (frames * 2)] += samples[i];
@@ -155,7 +158,7 @@ public sealed class SoundStudio
             }
         }
 
-        // The loop is joined after the filters: they begin in silence, which would click at the join.
+        // Apply the filters before joining the loop: they start from silence, which would click at the join.
         samples = RingOn(samples, (int)(piece.Seconds * Rate));
 
         for (var pass = 0; pass < 2; pass++)

@@ -31,7 +31,7 @@ internal sealed partial class Synth
             var place = voicesCount == 1 ? 0 : 2f * v / (voicesCount - 1) - 1;
             phases[v] = voicesCount == 1 ? 0 : Chance();
             tunes[v] = MathF.Pow(2, detune * place / 1200);
-            // Voices next to each other in pitch stand on opposite sides.
+            // Place voices with neighbouring pitches on opposite sides, left and right.
             var angle = ((v % 2 == 0 ? place : -place) * width + 1) * MathF.PI / 4;
             var power = 1.41421f / MathF.Sqrt(voicesCount);
             (lefts[v], rights[v]) = (MathF.Cos(angle) * power, MathF.Sin(angle) * power);
@@ -78,7 +78,7 @@ internal sealed partial class Synth
         }
     }
 
-    /// <summary>Rounds a jump over two samples, so that high notes don't rattle.</summary>
+    /// <summary>Smooths a jump in the waveform over two samples, so that high notes don't sound harsh.</summary>
     private static float Edge(float phase, float step)
     {
         if (phase < step)
@@ -142,7 +142,7 @@ internal sealed partial class Synth
             if (step > .45f) break;
             var level = .6f * Gain(gain + brighter * partial++);
             var fall = MathF.Pow(10, -3 / (decay * share * Rate));
-            // A rotating pointer is cheaper than a sine for each sample.
+            // Rotating a vector is faster than computing a sine for each sample.
             float cos = MathF.Cos(MathF.Tau * step), sin = MathF.Sin(MathF.Tau * step), x = 0, y = level;
             for (var n = 0; n < sound.Length / 2; n++)
             {
@@ -178,7 +178,7 @@ internal sealed partial class Synth
         }
     }
 
-    /// <summary>Renders something that sounds like speech, without words that could be understood.</summary>
+    /// <summary>Renders something that sounds like speech, but has no words.</summary>
     private void Speak(Layer layer, Strike strike, Buses buses)
     {
         var syllables = (int)layer.Number("say", 4);
@@ -226,8 +226,8 @@ internal sealed partial class Synth
     }
 
     /// <summary>
-    /// A car comes, passes and goes. What is heard now left the car a little earlier, so its engine is run first and read
-    /// at the moments at which the sound set out: that alone makes the pitch fall.
+    /// Renders a car that drives past. Sound takes time to reach the listener, so the engine is rendered first and
+    /// then read at the moments when the sound left the car. This alone makes the pitch fall (Doppler effect).
     /// </summary>
     private void Pass(Layer layer, Strike strike, Span<float> sound)
     {

@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>When and how a layer sounds.</summary>
+/// <summary>One note or hit of a layer: when it starts, and how it sounds.</summary>
 internal readonly record struct Strike(float At)
 {
-    /// <summary>The note's frequency, or 0: the layer's own.</summary>
+    /// <summary>The frequency in Hz; 0 for the layer's own.</summary>
     public float Note { get; init; }
 
     public float Before { get; init; }
@@ -13,11 +13,11 @@ internal readonly record struct Strike(float At)
     public float Length { get; init; }
     public float Strength { get; init; } = 1;
 
-    /// <summary>The reverb that the calling layer asks for, in dB; null for this layer's own.</summary>
+    /// <summary>The level of reverb that the calling layer asks for, in dB; null for this layer's own.</summary>
     public string? Room { get; init; }
 }
 
-/// <summary>What is heard, and what goes on to room and echo.</summary>
+/// <summary>The mixed sound in three buffers: the direct sound, and the signals sent to reverb and echo.</summary>
 internal sealed class Buses(int frames)
 {
     public readonly float[] Dry = new float[frames * 2], Room = new float[frames * 2], Echo = new float[frames * 2];
@@ -45,7 +45,7 @@ internal sealed class Buses(int frames)
     }
 }
 
-/// <summary>Renders the layers of recipes: oscillators, noises, struck bodies, voices and engines.</summary>
+/// <summary>Renders the layers of sound recipes: oscillators, noise, struck objects, voices and engines.</summary>
 internal sealed partial class Synth(IReadOnlyDictionary<string, string> voices, IReadOnlyDictionary<string, EngineSound> engines, int seed)
 {
     private const int Control = 32;
@@ -72,7 +72,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voices, 
     /// </summary>
     private float[] _strike = [];
 
-    /// <summary>0 to 1.</summary>
+    /// <summary>A random number from 0 to 1.</summary>
     private float Chance()
     {
         _seed ^= _seed << 13;
@@ -90,7 +90,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voices, 
         foreach (var layer in layers) Play(layer, new Strike(0), buses, loop);
     }
 
-    /// <summary>Plays a layer as often as it says, from a moment on.</summary>
+    /// <summary>Renders a layer with all its repetitions, starting at the given strike.</summary>
     public void Play(Layer layer, Strike from, Buses buses, bool loop)
     {
         foreach (var strike in Strikes(layer, from, buses.Frames / Rate))
@@ -207,7 +207,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voices, 
         }
     }
 
-    /// <summary>Filters and drive, with frequencies that move.</summary>
+    /// <summary>Applies the layer's filters and distortion. The frequencies of the filters may change over time.</summary>
     private static void Shape(Layer layer, Strike strike, Span<float> sound, float seconds)
     {
         bool hasHigh = layer.Has("hp"), hasBand = layer.Has("bp"), hasLow = layer.Has("lp");

@@ -23,8 +23,8 @@ public interface IHubService
 public sealed record PlayerLocation((string Code, RSPGroupData State)? Room, Match? Race, bool IsInQueue);
 
 /// <summary>
-/// Receives all packets. It knows which players are logged in and passes their messages on to
-/// the rooms, the queue or their match. Everybody else is answered as briefly as possible.
+/// Receives all packets, and passes the messages of logged-in players on to the rooms,
+/// the race queue or their match. Other senders get the shortest possible answer.
 /// </summary>
 public sealed class Hub
 {
@@ -40,7 +40,7 @@ public sealed class Hub
     private readonly Dictionary<string, Match> _matches = [];
     private readonly TokenBucket _strangers = new(5000, 5000), _complaints = new(0.1, 10);
 
-    /// <summary>How often each address has asked whether the server is up.</summary>
+    /// <summary>Limits how often each address may ask for the server's status.</summary>
     private readonly Dictionary<IPAddress, TokenBucket> _callers = [];
     private readonly Logins _logins;
     private readonly RaceQueue _queue;
@@ -54,7 +54,7 @@ public sealed class Hub
         _logins = new(this, server, options, socket, key);
         _queue = new(this, server, options);
         _lobbies = new(this, server, options);
-        // The rooms come first: while a room's race is being set up, its players ping like those in the queue, which doesn't know them.
+        // The rooms receive messages first: while a room's race is being set up, its players send the same pings as those in the race queue.
         _services = [_lobbies, _queue];
     }
 
@@ -100,7 +100,7 @@ public sealed class Hub
         });
     }
 
-    // ---- What comes in ----
+    // ---- Received packets ----
 
     private void Receive(byte[] bytes, IPEndPoint from)
     {
@@ -136,7 +136,7 @@ public sealed class Hub
             }
             catch (Exception error)
             {
-                // A bad packet is skipped. Only so many are logged, so that a flood of them can't fill the disk.
+                // Bad packets are skipped. Their log entries are limited, so that a flood of them can't fill the disk.
                 if (_complaints.Take(now)) _server.Log($"{packet.GetNetworkMessageType()} from player {session.PlayerId} was ignored: {error.Message}");
             }
         }
@@ -161,8 +161,8 @@ public sealed class Hub
     internal void AskToLogIn(IPEndPoint who) => AnswerStranger(who, MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
 
     /// <summary>
-    /// Whether this address may ask for the server's status again. The limit is high, because players ask every
-    /// two seconds and many may share an address. It only stops senders who would leave no answers for others.
+    /// Whether this address may ask for the server's status again. The limit is high, because players ask every two
+    /// seconds and many may share an address. It only stops floods that would use up the answers for everybody else.
     /// </summary>
     private bool IsModest(IPAddress who)
     {
@@ -171,7 +171,7 @@ public sealed class Hub
         return bucket.Take(_server.Now);
     }
 
-    /// <summary>Answers somebody who isn't logged in. The number of answers is limited, because the sender's address may be forged.</summary>
+    /// <summary>Answers a sender who isn't logged in. The number of answers is limited, because the sender's address may be forged.</summary>
     internal void AnswerStranger(IPEndPoint who, MessageType type, NetworkPacketMessage message)
     {
         if (_strangers.Take(_server.Now)) Say(who, type, message);
@@ -207,7 +207,8 @@ public sealed class Hub
     internal bool IsInQueue(string player) => _queue.Contains(player);
 
     /// <summary>
-    /// Where a player is. Only for a server that is advanced by <see cref="MatchServer.Step"/>, and only between two calls of that.
+    /// Whether a player is in a room, in a match or in the race queue. Only for a server
+    /// that is advanced by <see cref="MatchServer.Step"/>, and only between two steps.
     /// </summary>
     public PlayerLocation WhereIs(string player) => new(_lobbies.Look(player), MatchOf(player), IsInQueue(player));
 
@@ -230,7 +231,7 @@ public sealed class Hub
 
     internal void Close()
     {
-        // A player who closes his game shouldn't have to wait for a full disk.
+        // A match server inside a game doesn't wait for a full disk to store its results, because the player is closing his game.
         var until = _options.IsStepped || _options.Host != null ? 0 : _server.Now + LongestGoodbye;
         Parallel.ForEach(_matches.Values.Distinct().ToArray(), match => match.Finish(until));
         _sessions.Clear();
@@ -240,7 +241,7 @@ public sealed class Hub
         }
         catch (Exception error)
         {
-            // The backend notices by itself when nobody reports any more.
+            // The backend will notice by itself that this server no longer reports.
             _server.Log($"This match server couldn't tell the backend that it is closing: {error.Message}");
         }
     }

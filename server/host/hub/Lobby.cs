@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace MatchServer;
 
-/// <summary>Somebody in a room.</summary>
+/// <summary>A player in a room.</summary>
 internal sealed class LobbyMember(string player, LobbyPass pass, double now)
 {
     public const double SilentAfter = 15;
@@ -16,7 +16,7 @@ internal sealed class LobbyMember(string player, LobbyPass pass, double now)
     public double Heard = now;
     public bool IsReady;
 
-    /// <summary>Whether the player went into the room's last race and hasn't come back from it yet.</summary>
+    /// <summary>Whether the player took part in the room's last race and hasn't returned to the room yet.</summary>
     public bool IsOut;
     public double RaceEnded = double.MinValue;
 
@@ -30,7 +30,7 @@ internal sealed class LobbyMember(string player, LobbyPass pass, double now)
         : time - Heard > SilentAfter ? GroupSlotStatus.PlayerDisconnected : GroupSlotStatus.Player;
 }
 
-/// <summary>A room of friends: who is in it, what they will race, and what was said just now.</summary>
+/// <summary>A room of friends: its members, the settings of their next race, and their latest chat lines.</summary>
 internal sealed class Lobby(long id, string code, PWFRaceDetails race)
 {
     public const int Places = 10;
@@ -43,7 +43,7 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     public long Id => id;
     public string Code => code;
 
-    /// <summary>In the order of their places; the first is the host.</summary>
+    /// <summary>The members in the order of their slots; the first is the host.</summary>
     public readonly List<LobbyMember> Members = [];
     public readonly HashSet<string> Banned = [], Kicked = [];
     public PWFRaceDetails Race = race;
@@ -77,7 +77,7 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
         HasNewChat = true;
     }
 
-    /// <returns>Null if there is nothing new.</returns>
+    /// <returns>The chat lines since the given time; null if there are none.</returns>
     public RSPChatSyncGroup? GetLines(long since, long now)
     {
         _chatTime = Math.Max(now, _chatTime);

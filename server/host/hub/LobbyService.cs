@@ -6,8 +6,8 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace MatchServer;
 
 /// <summary>
-/// The rooms in which friends meet, agree on a race, start it and come back after it. What a player
-/// may do is decided here, whatever his game claims, and who he is follows from his session.
+/// The rooms in which friends meet, agree on a race, start it and return after it. The server
+/// decides what a player may do, whatever his game claims. It identifies him by his session.
 /// </summary>
 internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptions options) : IHubService
 {
@@ -39,12 +39,12 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     private GroupSlotStatus StatusOf(LobbyMember member) => member.GetStatus(server.Now, IsBusy(member.Player));
 
-    // ---- What comes in ----
+    // ---- Received messages ----
 
     public bool Receive(PlayerSession session, NetworkPacket packet)
     {
         var type = packet.GetNetworkMessageType();
-        // The race of the player's room is being set up. His game will ask again.
+        // The race of the player's room is being set up, so this ping isn't for the race queue. His game will ask again.
         if (type == MessageType.PING_Queue)
             return _byPlayer.GetValueOrDefault(session.PlayerId) is { State: GroupState.Queue or GroupState.InQueue } waiting
                 && Array.Exists(waiting.Starters, member => member.Player == session.PlayerId);
@@ -201,7 +201,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         }
         Enter(session, code, (pass, failure) =>
         {
-            // Somebody else may have taken the last place meanwhile.
+            // Another player may have taken the last place meanwhile.
             var why = pass != null ? JoinError(_byCode.GetValueOrDefault(code), player)
                 : failure == null ? RSPJoinGroupStatus.Failed_PlayfabError : RSPJoinGroupStatus.Failed_ServerInternalError;
             if (why != null)
@@ -246,7 +246,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         return true;
     }, (_, _) => { });
 
-    /// <summary>When the host goes, the next one takes over.</summary>
+    /// <summary>Removes a player from his room. If he was the host, the next member takes over.</summary>
     private void Remove(Lobby lobby, string player)
     {
         lobby.Members.RemoveAll(member => member.Player == player);
@@ -282,7 +282,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         if (OwnLobby(session, ping.groupID) is not { } lobby)
         {
             if (_byCode.Values.FirstOrDefault(other => other.Id == ping.groupID) is { } left && (left.Banned.Contains(player) || left.Kicked.Contains(player))) SendEnd(left, session);
-            // By logging in anew the game learns that the room is gone.
+            // The room no longer exists, or the player is no longer in it. His game learns that by logging in again.
             else session.Send(MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
             return;
         }
@@ -301,7 +301,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         var member = lobby.Find(session.PlayerId)!;
         if (!member.Said.Contains(order.chatMessageID))
         {
-            // Too many at once: the game says it again a little later.
+            // The player sends too many chat lines at once. His game sends this one again a little later.
             if (!member.Talk.Take(server.Now)) return;
             member.Said.Add(order.chatMessageID);
             lobby.Say(session.PlayerId, order.chatOption, Milliseconds(server.Now));
@@ -309,7 +309,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         Answer(session, MessageType.GROUP_response_Chat, new RSPChatGroup { chatMessageID = order.chatMessageID });
     }
 
-    /// <summary>The room as one of its members sees it. To members who aren't in its race, it looks as if there were none.</summary>
+    /// <summary>The state of the room for one of its members. Members who aren't in its race are shown no race.</summary>
     private RSPGroupData Describe(Lobby lobby, string player) => new()
     {
         slots = [.. Enumerable.Range(0, Lobby.Places).Select(place => place >= lobby.Members.Count ? new RSPGroupDataSlot() : new()
@@ -323,7 +323,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     // ---- The race ----
 
-    /// <param name="isSure">Whether the host's rights have just been fetched from the backend.</param>
+    /// <param name="isSure">Whether the host's membership has just been checked with the backend.</param>
     private void Start(PlayerSession host, long id, bool isSure = false)
     {
         if (_asking.Contains(host.PlayerId)) return;    // the answer is on its way
@@ -345,7 +345,9 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         Answer(host, MessageType.GROUP_response_StartRace, new RSPStartRaceGroup());
     }
 
-    /// <summary>Fetches the host's rights again: if he has bought a membership since he came in, he may also race alone.</summary>
+    /// <summary>
+    /// Checks the host's membership with the backend again: if he has bought one since he entered the room, he may also race alone.
+    /// </summary>
     private void AskAgain(PlayerSession host, Lobby lobby) => Enter(host, lobby.Code, (pass, _) =>
     {
         if (lobby.Find(host.PlayerId) is not { } member) Forget(host.PlayerId, lobby.Code);
@@ -378,7 +380,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                 foreach (var member in lobby.Starters)
                 {
                     member.RaceEnded = now;
-                    // The others don't wait for a player who was already gone before the end.
+                    // Players who were disconnected before the end of the race don't keep the others waiting.
                     member.IsOut &= hub.Find(member.Player) is { } session && now - session.LastHeard < LobbyMember.SilentAfter;
                 }
                 (lobby.Alive, lobby.Match) = (now, null);
@@ -403,7 +405,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         SendUpdate(lobby, now);
     }
 
-    /// <summary>Sends the members what is new at once, instead of waiting until they ask.</summary>
+    /// <summary>Sends changes of the room to its members at once, instead of waiting until they ask.</summary>
     private void SendUpdate(Lobby lobby, double now)
     {
         foreach (var member in lobby.Members)

@@ -60,7 +60,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         });
     }
 
-    /// <returns>Null if this is no valid login request for this server; without a signature if the sender isn't a player.</returns>
+    /// <returns>The login request; null if it isn't valid for this server. It has no signature if the sender isn't a player.</returns>
     private Guest? Open(byte[] bytes, UInt128 mark)
     {
         if (key.Decrypt(bytes) is not { } plain) return null;
@@ -94,7 +94,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         else
             server.RunForLogin(() => options.Backend.IsIn(match.Plan, player), (isIn, failure) =>
             {
-                // The player gave the race up while his connection was lost, so he is free for another one and for his friends.
+                // The player gave up the race while he was disconnected, so he may join another one or a room.
                 if (!isIn && failure == null) match.Release(player);
                 Admit(guest, from);
             });

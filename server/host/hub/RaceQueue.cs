@@ -49,7 +49,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
             case MessageType.HUB_command_JoinQueue: Join(session, packet.ReadBody<ORDQueueJoin>()); return true;
             case MessageType.HUB_command_CancelQueue: Cancel(session); return true;
             case MessageType.PING_Queue:
-                // Sent with every ping until the player's game moves on.
+                // The answer to each ping of a player whose match is ready, until his game joins it.
                 if (hub.MatchOf(session.PlayerId) is { IsOver: false } match) session.Send(MessageType.HUB_response_MatchDetails, NetworkMessage.Of(match.Details));
                 else if (!Contains(session.PlayerId) && !_asking.Contains(session.PlayerId)) Answer(session, RSPQueueCancelStatus.NotInQueue);
                 return true;
@@ -124,7 +124,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
             var present = group.Players.FindAll(player => now - player.LastHeard < SilentAfter);
             var isDue = present.Count > 0 && (group.IsAlone || now - group.Last > AfterTheLast || now - group.First > AfterTheFirst
                 || present.Count >= Places && (now - group.Last > AfterTheTenth || now - group.First > AfterTheLast));
-            // Shared out evenly: else the eleventh would race alone.
+            // Players are divided evenly between races, otherwise the eleventh would race alone.
             var races = (present.Count + Places - 1) / Places;
             if (isDue)
                 foreach (var players in present.Chunk((present.Count + races - 1) / races)) Open(criteria, group, [.. players]);

@@ -28,7 +28,7 @@ internal sealed class UsedRequests
 
     public bool Contains(UInt128 mark) => _latest.Contains(mark) || _before.Contains(mark);
 
-    /// <returns>Whether it is the first time.</returns>
+    /// <returns>Whether the request is new; false if it was used before.</returns>
     public bool Add(UInt128 mark)
     {
         if (Contains(mark)) return false;

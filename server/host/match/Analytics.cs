@@ -30,7 +30,7 @@ public sealed class Analytics
     public AnalyticsResult GenerateResults() => new();
 }
 
-/// <summary>All that is counted and noted under one name.</summary>
+/// <summary>All counters and reports of one metric.</summary>
 public sealed class AnalyticsMetric
 {
     private readonly Dictionary<short, AnalyticsCounter> mCounters = [];
@@ -139,7 +139,7 @@ public sealed class SessionAnalytics : ISessionAnalytics
     public static int GetStackedPits(IEnumerable<RacingVehicle> inCars) => inCars.Sum(car => car.stats.stackedPit);
 }
 
-/// <summary>Is told everything that one car does, but records none of it.</summary>
+/// <summary>Receives all events of one car, but records none.</summary>
 public sealed class VehicleAnalytics : IVehicleAnalytics
 {
     private RacingVehicle? mVehicle;

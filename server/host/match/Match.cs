@@ -27,13 +27,10 @@ public sealed record MatchTimes
     public double Qualifying { get; init; } = 6;
     public double Grid { get; init; } = 11;
 
-    /// <summary>
-    /// The time in which the page of the grid fades out. The start lights
-    /// come after that, because the race's first picture opens with them.
-    /// </summary>
+    /// <summary>The time in which the grid screen fades out. The start lights come after that, because the race appears with them.</summary>
     public double BeforeLights { get; init; } = 0.7;
 
-    /// <summary>From the first start light until the last one goes out.</summary>
+    /// <summary>The duration of the start lights, from the first one until all go out.</summary>
     public double Lights { get; init; } = 5.5;
 
     /// <summary>How long the match still answers its players after the race.</summary>
@@ -44,8 +41,8 @@ public sealed record MatchTimes
 }
 
 /// <summary>
-/// One race between players, from loading to the flag: its timetable, its players and the race itself.
-/// Matches are independent: if one breaks, its players get their fees back, and nobody else notices.
+/// A match: one race between players, from loading to the finish. Matches are independent:
+/// if one fails, its players get their entry fees back, and no other match is affected.
 /// </summary>
 public sealed class Match
 {
@@ -73,12 +70,15 @@ public sealed class Match
     private readonly (short Entry, double Time)[] _smileys = new (short, double)[PlayerManager.maxPlayers];
     private readonly double _opened;
 
-    /// <summary>Limits what is logged: players can send anything, as often as they like, and that must not fill the disk.</summary>
+    /// <summary>
+    /// Limits how often the match writes to the log, because players can
+    /// send any number of bad packets, and they mustn't fill the disk.
+    /// </summary>
     private readonly TokenBucket _complaints = new(0.1, 10);
     private volatile Stage _stage;
     private double _raceStart, _setupEnd, _ended, _pause, _halfLoaded = double.NaN;
 
-    /// <summary>The server's time at the start of this frame. The race is simulated up to then, however long that takes.</summary>
+    /// <summary>The server's time at the start of this frame. The race is simulated up to this time, however long the simulation takes.</summary>
     private double _frame;
     private MSG_Response_ResourceData? _timetable;
     private RSPPlayerQualifyingData[]? _grid;
@@ -101,7 +101,7 @@ public sealed class Match
         }
         catch
         {
-            // A backend that went away before it answered may have opened the match all the same.
+            // Cancel the match, because the backend may have opened it even if no answer came.
             try
             {
                 options.Backend.Cancel(plan);
@@ -122,15 +122,16 @@ public sealed class Match
         {
             name = (short)plan.Circuit, layout = (short)plan.Layout, weatherCurve = (short)plan.WeatherCurve, raceLength = (short)plan.Length,
             rulesetID = (short)plan.Ruleset, matchUuid = plan.Id,
-            // From this number, all players get the same clouds. It is a hash,
-            // because the seed itself would reveal on which lap the safety car comes.
+            // The seed for the clouds, which are the same for all players. It is a hash of the
+            // race's seed, because that one would reveal on which lap the safety car comes.
             matchID = BitConverter.ToInt64(SHA256.HashData(BitConverter.GetBytes(plan.Seed))),
         };
         _context = new((int)plan.Seed, options.Clock);
         using var scope = _context.Enter();
         Debug.minimumLevel = DebugLogLevel.Warning;
         _race.Start((level, text) => Complain(text));
-        // Called directly, because a message would copy the data: races on one circuit share what was prepared from the same data in memory.
+        // Called directly instead of by a message, because a message would copy
+        // the data. All races on a circuit then share what was prepared from it.
         _race.SetupDesignData(plan.CreateConfig(options.Laps));
     }
 
@@ -141,7 +142,7 @@ public sealed class Match
     public MatchPlan Plan => _plan;
     public IEnumerable<string> Players => _seats.Select(seat => seat.Player);
 
-    /// <summary>Null until the race is over.</summary>
+    /// <summary>The results of the race; null until it is over.</summary>
     public PlayfabPlayerResults? Results { get; private set; }
 
     /// <summary>Whether the race is over, so that players no longer return to it. Its result may still have to be stored.</summary>
@@ -176,7 +177,7 @@ public sealed class Match
         if (SeatOf(session.PlayerId) is { } seat) seat.Session = session;
     }
 
-    /// <summary>Removes a player who gave up while his connection was lost, so that only the backend knew.</summary>
+    /// <summary>Removes a player who gave up the race while he was disconnected from the match server, so that only the backend knew of it.</summary>
     internal void Release(string player)
     {
         if (SeatOf(player) is { } seat) seat.HasLeft = true;
@@ -249,7 +250,7 @@ public sealed class Match
                 _server.Forget(this);
                 break;
         }
-        // Until its teams are set up, the race knows no players who could be away.
+        // Until the teams are set up, the race has no players who could be away.
         if (!_isRunning || (_pause += 1) < 30) return;
         _pause = 0;
         foreach (var seat in _seats) Watch(seat, now);
@@ -314,7 +315,9 @@ public sealed class Match
         _isRunning = true;
     }
 
-    /// <summary>Lets the computer drive for a player who has left, or for one who has been silent for too long, until he is back.</summary>
+    /// <summary>
+    /// Lets the computer control the cars of a player who has left or been silent for too long, and gives them back when he returns.
+    /// </summary>
     private void Watch(Seat seat, double now)
     {
         var isAway = seat.HasLeft || now - seat.Heard > Times.Silence;
@@ -333,7 +336,8 @@ public sealed class Match
             from.Send(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty));
             return;
         }
-        // During the race, these pings come from players who are still loading it. They can't see it yet, so the computer drives on for them.
+        // During the race, these pings come from players who are still loading it.
+        // They don't count as present, so the computer goes on controlling their cars.
         if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) seat.Heard = _server.Now;
         if (seat.IsAway) Watch(seat, _server.Now);
         try
@@ -358,7 +362,7 @@ public sealed class Match
                 else if (ping.messageType == MessageType.PING_Setup) SendSetup(seat, from, NetworkPacketMessage.BodyOf<MSG_PING_Setup>(ping.message).stage);
                 break;
             case MessageType.MATCH_command_Setup:
-                // The grid is just being drawn. The player's game will send its choice again.
+                // The backend is determining the grid, so the choice of tyres can't be taken now. The player's game will send it again.
                 if (_stage == Stage.Grid && _news == null) break;
                 var choice = packet.ReadBody<MSG_ORDER_Setup>();
                 if (_stage <= Stage.Setup || _stage == Stage.Grid && !seat.HasChosen)
@@ -406,10 +410,10 @@ public sealed class Match
         (own.car1TyreOption, own.car2TyreOption) = (0, 0);
     }
 
-    /// <summary>Sends a player the data that he says he still lacks, in its current state.</summary>
+    /// <summary>Sends a player the data that his game still needs for the start, in its current state.</summary>
     private void SendSetup(Seat seat, PlayerSession to, PingSetupStage stage)
     {
-        // A player who missed that the timetable was brought forward would come late to the grid.
+        // The player may have missed that the timetable was brought forward, and would then be late for the grid.
         if (_isBroughtForward) SendTimetable(seat, to);
         if (_news == null) return;
         (_news.frequentUpdateData, _news.regularUpdateData) = (_race.GetNews(NetworkState.NetworkStateType.FrequentData), _race.GetNews(NetworkState.NetworkStateType.RegularData));
@@ -422,7 +426,7 @@ public sealed class Match
         to.Send(type, Stamp(Serializer.Serialize(body)));
     }
 
-    /// <summary>Sends a player the smileys that are new to him.</summary>
+    /// <summary>Sends a player the smileys that his game doesn't have yet.</summary>
     private void SendSmileys(PlayerSession to, long since)
     {
         to.Send(MessageType.CHAT_response_SyncChatData, NetworkMessage.Of(new RSP_Chat_SyncChatData
@@ -511,7 +515,7 @@ public sealed class Match
         {
             using var scope = _context.Enter();
             using var pause = new ManualResetEventSlim();
-            // Players can't call their cars in any more, so the computer takes over.
+            // Players can't order pit stops any more, so the computer takes over their cars.
             foreach (var player in _race.players.players)
                 if (player.isPlayerControlled) _race.players.DisconnectPlayer(player.playerID, player);
             for (var frame = 0; _stage == Stage.Race && _race.state == SimulationState.Race && frame < 200_000; frame++)

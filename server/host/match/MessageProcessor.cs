@@ -11,7 +11,7 @@ public sealed class MessageProcessor
     private readonly Simulation mSimulation;
     private readonly MessageMerger mMessageMerger = new();
 
-    /// <summary>By team, kind and car: the number of the newest order, and what was answered.</summary>
+    /// <summary>The number of the newest order and its confirmation, by team, group of orders and car.</summary>
     private readonly Dictionary<(long Team, MultiplayerOrder.Group, short Car), (short Number, MSG_ORDER_Acknowledgement Answer)> mOrders = [];
 
     /// <summary>This loop and the next one repeat their message to the host until it is confirmed.</summary>
@@ -59,7 +59,7 @@ public sealed class MessageProcessor
             }
             catch (Exception error) when (packet.GetPlayerID() != MultiplayerServer.serverTeamID)
             {
-                // Players may send anything; it is no fault of the race.
+                // Only a warning, because players may send anything, and the race itself isn't at fault.
                 Debug.LogWarning($"Message {packet.GetNetworkMessageType()} from team {packet.GetPlayerID()} was ignored: {error.Message}");
             }
         }

@@ -3,7 +3,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace SimulationLibrary;
 
-/// <summary>Ids of senders and receivers that aren't teams.</summary>
+/// <summary>The ids of senders and receivers of messages that aren't teams.</summary>
 public static class MultiplayerServer
 {
     /// <summary>The host of the match.</summary>
@@ -46,7 +46,7 @@ public sealed partial class Simulation : TutorialSimulation
 
     protected override GameDatabase CreateGameDatabase() => new MultiplayerGameDatabase(players);
 
-    /// <summary>Places everybody on the grid.</summary>
+    /// <summary>Places all cars on the grid.</summary>
     /// <returns>The grid, even if the cars had already been placed on it.</returns>
     public NetworkMessage SetupSimulationConfig(MSG_Wrapper_SetupTeamsConfig config)
     {

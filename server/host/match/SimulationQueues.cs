@@ -9,7 +9,7 @@ public sealed class SimulationInput
 {
     internal readonly ConcurrentQueue<NetworkPacket> inputMessages = [];
 
-    /// <param name="inPacket">Its id is the sender's: a team, or the host.</param>
+    /// <param name="inPacket">The packet; its id is that of the sender: a team or the host.</param>
     public void ReceiveMessage(NetworkPacket inPacket) => inputMessages.Enqueue(inPacket);
 }
 

@@ -7,7 +7,7 @@ namespace SimulationLibrary;
 /// Sends the state of the race to all players of a match: the cars' positions
 /// several times a second, their tyres, fuel and laps once a second.
 /// </summary>
-/// <param name="send">Takes each message in its packed form.</param>
+/// <param name="send">Sends a serialised message to all players.</param>
 public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[]> send)
 {
     private const float frequentUpdateTimerInterval = 0.15f, regularUpdateTimerInterval = 1;
@@ -16,10 +16,10 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
     private readonly MSG_Update_RegularState mRegularMessageCache = new();
     private float mFrequentUpdateTimer, mRegularUpdateTimer;
 
-    /// <summary>The cars that stand in their boxes, a bit each.</summary>
+    /// <summary>The cars that were being serviced in the last frame, with one bit for each car.</summary>
     private int mServed;
 
-    /// <summary>Call once in each frame.</summary>
+    /// <summary>Sends the updates that are due. Call once per frame.</summary>
     public void CheckSendNetworkStates()
     {
         mFrequentUpdateTimer += SimTime.deltaTime;

@@ -10,7 +10,7 @@ namespace MatchServer;
 /// </summary>
 public sealed class DatagramSocket : IDisposable
 {
-    /// <summary>Players know the address only; the port is the same everywhere.</summary>
+    /// <summary>The port of all match servers. Players' games are told only the address.</summary>
     public const int Port = 8000;
 
     private const int MaxReceived = 20_000, BufferSize = 4 << 20, LongestDatagram = 2048;
@@ -86,7 +86,7 @@ public sealed class DatagramSocket : IDisposable
         }
     }
 
-    /// <summary>Raised on the listening thread.</summary>
+    /// <summary>Raised on the listening thread when a datagram has arrived.</summary>
     public event Action? Arrived;
 
     private void Listen()
@@ -104,7 +104,7 @@ public sealed class DatagramSocket : IDisposable
             }
             catch (SocketException)
             {
-                // A datagram was too long, or a player has gone and his machine reports that.
+                // A datagram was too long, or the system reports that a player's machine no longer listens.
             }
             catch (ObjectDisposedException)
             {
@@ -136,14 +136,14 @@ public sealed class DatagramSocket : IDisposable
             }
             catch (SocketException)
             {
-                // The same cases as in Listen.
+                // The same harmless errors as in <c>Listen</c>.
             }
         var any = _received.TryDequeue(out var datagram);
         (bytes, from) = datagram;
         return any;
     }
 
-    /// <summary>From any thread. What can't be sent is lost, like any datagram.</summary>
+    /// <summary>Sends a datagram; any thread may call this. If it can't be sent, it is lost, as datagrams can be anyway.</summary>
     public void Send(byte[] bytes, IPEndPoint to)
     {
         try

@@ -36,7 +36,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     public string PlayerId => playerId;
     public IPEndPoint Address => address;
 
-    /// <summary>By the server's clock, in seconds.</summary>
+    /// <summary>When the last packet from the player arrived, in seconds by the server's clock.</summary>
     public double LastHeard { get; set; }
 
     private static Aes CreateCipher(byte[] key)
@@ -46,7 +46,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
         return cipher;
     }
 
-    /// <returns>Null unless this is a new packet from the player, within his limit.</returns>
+    /// <returns>The decrypted packet; null if it isn't from the player, is a repeated one, or exceeds his limit.</returns>
     public NetworkPacket? Open(ReadOnlySpan<byte> bytes, double now, out bool isGenuine)
     {
         isGenuine = false;
@@ -59,7 +59,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
         {
             var number = BitConverter.ToInt16(tail);
             var packet = new NetworkPacket().ReadMessageByteArray(tail.AsSpan(2, length - 2), NetworkPacket.Mode.Client);
-            // Junk from others can look like a packet by chance. A real one is exactly as long as it says.
+            // Random data from other senders can look like a packet by chance, but its length is then wrong.
             if (packet.GetInternalMessageByteArray().Length != length - 2 - NetworkPacket.HeadLength || !Enum.IsDefined(packet.GetNetworkMessageType())) return null;
             if (!_allowance.Take(now)) return null;
             packet.mPlayerID = id;
@@ -101,7 +101,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
         return seen = true;
     }
 
-    /// <summary>From any thread.</summary>
+    /// <summary>Sends the player a message; any thread may call this.</summary>
     public void Send(MessageType type, NetworkPacketMessage message) => Send(type, Serializer.Serialize(message));
 
     public void Send(MessageType type, byte[] message)

@@ -29,7 +29,7 @@ public sealed class ServerKey : IDisposable
 
     public string Certificate { get; }
 
-    /// <returns>Null if the bytes weren't encrypted for this server.</returns>
+    /// <returns>The decrypted bytes; null if they weren't encrypted for this server.</returns>
     public byte[]? Decrypt(byte[] bytes)
     {
         try

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The start of the game, the account and its small settings.</summary>
+/// <summary>Server functions for the start of the game, the account and its settings.</summary>
 public interface IAccountFunctions
 {
     LoginResponse Player_LoggedIn(SetLanguageRequest request);
@@ -32,21 +32,21 @@ public class RequestUpdateDisplayFBPic : RequestBase { public bool Display; }
 public class RequestLogAnalytics : RequestBase { public string source = ""; public List<AnalyticsLog> logs = []; }
 public class AnalyticsLog { public string category = "", json = ""; }
 
-/// <summary>What waits for the player, told at every start.</summary>
+/// <summary>What the player has to be shown or asked when the game starts.</summary>
 public class LoginResponse
 {
     public int Races;
     public bool HasDilemma, HasRaceFees;
 
-    /// <summary>What was paid for the race that the game left.</summary>
+    /// <summary>The entry fee for the race that the player was waiting for or driving when the game was closed; null if there was none.</summary>
     public PaidFee? Fee;
 
-    /// <summary>Whether the game was killed during a race of the tournament, which counts as run.</summary>
+    /// <summary>Whether the game was closed during a tournament race, which counts as finished.</summary>
     public bool HasLostRace;
     public int State;
     public bool HasImprovedParts;
 
-    /// <summary>The rewards of the last race if the player hasn't seen them yet, otherwise null. He already has all of them.</summary>
+    /// <summary>The rewards of the last race if the player hasn't seen them yet, otherwise null. They have already been credited to him.</summary>
     public PostRaceProcessingResult? UnreadResult;
     public List<StoreDeal> StoreDeals = [];
 }

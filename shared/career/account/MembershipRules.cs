@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>A membership pays once for every day that is left of it.</summary>
+/// <summary>The rules for memberships. A membership gives one reward for each of its days.</summary>
 public static class MembershipRules
 {
     public static bool IsMembership(ItemInstance item) => item.ItemId.StartsWith("viptoken", StringComparison.Ordinal);
@@ -11,7 +11,7 @@ public static class MembershipRules
     public static bool IsForSale(string id, ItemInstance? own) => own == null || own.Expiration != null && Array.IndexOf(FromWorst, own.ItemId) <= Array.IndexOf(FromWorst, id);
 
     /// <summary>
-    /// When a membership ends. One for life gets a date that no career reaches, so that its days are counted like those of all others.
+    /// When a membership ends. A lifetime membership gets a date in the far future, so that its days can be counted as with any other.
     /// </summary>
     public static DateTime End(DateTime? expiration) => expiration ?? DateTime.MaxValue.AddYears(-1);
 

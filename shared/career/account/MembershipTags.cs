@@ -1,11 +1,14 @@
 namespace Career;
 
-/// <summary>How others learn of a membership: "GOLD_1767225600000" is one until that moment.</summary>
+/// <summary>
+/// Stores a player's membership in a tag that other players can read:
+/// "GOLD_1767225600000" is a gold membership until that time in milliseconds.
+/// </summary>
 public static class MembershipTags
 {
     public static string Write(VIPData kind, DateTime? ends) => $"{kind.PlayerTag}_{Calendar.Milliseconds(MembershipRules.End(ends))}";
 
-    /// <param name="now">Milliseconds, as in the tags.</param>
+    /// <param name="now">The current time in milliseconds, as in the tags.</param>
     public static VIPStatus Read(IEnumerable<string> tags, long now)
     {
         foreach (var tag in tags)

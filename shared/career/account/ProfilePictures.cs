@@ -1,14 +1,14 @@
 namespace Career;
 
-/// <summary>The limits for pictures that players show each other.</summary>
+/// <summary>The limits for players' profile pictures.</summary>
 public static class ProfilePictures
 {
-    /// <summary>How the addresses of these pictures begin. They are stored in the backend that keeps the career, and nowhere else.</summary>
+    /// <summary>The prefix of profile-picture addresses. The pictures are only stored in the backend that holds the career.</summary>
     public const string Scheme = "picture:";
 
-    /// <summary>In pixels, both ways.</summary>
+    /// <summary>The width and height of a picture in pixels.</summary>
     public const int Side = 128;
 
-    /// <summary>How many characters a picture may have as text in a request.</summary>
+    /// <summary>The largest size of a picture in a request, in characters.</summary>
     public const int LargestText = 90_000;
 }

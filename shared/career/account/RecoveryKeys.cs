@@ -2,18 +2,21 @@ using System.Security.Cryptography;
 
 namespace Career;
 
-/// <summary>A key that opens a career on a machine that has never seen it: long enough never to be guessed, and easy to copy by hand.</summary>
+/// <summary>
+/// Creates and reads recovery keys, with which a player can open his career
+/// on another machine. They are too long to guess, but easy to copy by hand.
+/// </summary>
 public static class RecoveryKeys
 {
-    /// <summary>No letter that could be taken for a digit.</summary>
+    /// <summary>The characters of a key, without letters that look like digits.</summary>
     private const string Signs = "0123456789ABCDEFGHJKMNPQRSTVWXYZ";
     private const int Length = 20, Group = 5;
 
     public static string Make() => Write(RandomNumberGenerator.GetString(Signs, Length));
 
     /// <summary>
-    /// The key that a player has typed: in upper or lower case, with or
-    /// without hyphens, with an O for a zero. Null if it isn't a complete key.
+    /// Reads a key that a player has typed: in upper or lower case, with or without
+    /// hyphens, and with the letter O for zero. Null if it isn't a complete key.
     /// </summary>
     public static string? Read(string? typed)
     {
@@ -24,7 +27,7 @@ public static class RecoveryKeys
 
     private static string Write(string signs) => string.Join('-', signs.Chunk(Group).Select(group => new string(group)));
 
-    /// <summary>The identity under which a player logs in with a key.</summary>
+    /// <summary>The identity with which a player logs in by recovery key.</summary>
     public static string Identity(string key) => $"recovery-key {key}";
 
     public static bool IsKey(string? identity) => identity?.StartsWith("recovery-key ") == true;

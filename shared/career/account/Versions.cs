@@ -10,7 +10,7 @@ public class VersionData
     public bool IsLive;
     public int MinClientVersion;
     public bool ForceClientVersion;
-    /// <summary>Where the player finds the match server, and by which certificate he knows it.</summary>
+    /// <summary>The match server's address and certificate.</summary>
     public string ServerDns = "", ServerCertificate = "";
     public bool ForceUpdate, SoftUpdate, PlayfabRetries;
     public string FallbackClusterName = "", FallbackClusterIpv4 = "", FallbackClusterIpv6 = "";

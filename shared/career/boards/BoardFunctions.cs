@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The weekly leagues, and what boards tell of a player.</summary>
+/// <summary>Server functions for weekly leagues and other leaderboards.</summary>
 public interface IBoardFunctions
 {
     EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request);

@@ -1,21 +1,24 @@
 namespace Career;
 
-/// <summary>Which part of a board a place belongs to. What a page promises and what is paid follow from the same rule.</summary>
+/// <summary>Finds the prize bracket for a place on a leaderboard. Both the displayed and the paid prizes follow from it.</summary>
 public static class BoardPlaces
 {
-    /// <summary>1 to 100 on a league's or the world's board. The leader's place is 0.</summary>
+    /// <summary>The percentage, from 1 to 100, to which a place on the league's or the global leaderboard belongs. Places count from 0.</summary>
     public static int Percentage(int place, int count) =>
         count < 1 ? 1 : Math.Clamp((int)MathF.Floor((place + (count > 99 ? 1 : 0)) / (float)count * 100), 1, 100);
 
-    /// <summary>The bracket that pays for a place in a tournament. The last one takes everybody else.</summary>
+    /// <summary>The prize bracket for a place in a tournament. Places outside all brackets get the last one.</summary>
     public static TournamentLeaderboardRewardData BracketOf(TournamentLeaderboardRewardData[] brackets, int place, int count) =>
         Array.Find(brackets, entry => IsInTournamentBracket(place, count, entry.positionAbs, entry.positionPercEnd)) ?? brackets[^1];
 
-    /// <summary>The best bracket of an event's board that holds a place. Whoever leads has won, however few there are.</summary>
+    /// <summary>
+    /// The best prize bracket for a place on an event's leaderboard. The
+    /// leader always gets the highest one, however few players there are.
+    /// </summary>
     public static EventLeaderboardBracket? BracketOf(EventLeaderboardBracket[] brackets, int place, int count) =>
         brackets.Where(entry => place == 0 || 100.0 * (place + 1) / Math.Max(1, count) <= ShareOf(entry.bracketType)).MaxBy(entry => entry.bracketType);
 
-    /// <summary>Up to which percentage of an event's board a bracket reaches.</summary>
+    /// <summary>The percentage of an event's leaderboard down to which a bracket reaches.</summary>
     public static int ShareOf(EventBracketPercentage bracket) => bracket switch
     {
         EventBracketPercentage.Top1 => 1,
@@ -31,7 +34,7 @@ public static class BoardPlaces
     /// Whether a place belongs to a bracket. If it belongs to several, the first one counts.
     /// A player with exactly that share of the field ahead of him still belongs to it.
     /// </summary>
-    /// <param name="exact">Below 0 where the bracket is a share of the field.</param>
+    /// <param name="exact">The only place that belongs to the bracket, from 0; negative if the bracket is a percentage.</param>
     public static bool IsInTournamentBracket(int place, int count, int exact, int percentEnd) =>
         exact >= 0 ? exact == place : 100.0 * place <= (double)percentEnd * count;
 }

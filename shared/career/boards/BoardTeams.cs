@@ -2,7 +2,7 @@ using System.Collections.Concurrent;
 
 namespace Career;
 
-/// <summary>What the computer teams of the boards are called.</summary>
+/// <summary>Generates names for the computer teams on leaderboards, and for new players' teams.</summary>
 public static class BoardTeams
 {
     private static readonly string[] Beginnings =
@@ -20,7 +20,7 @@ public static class BoardTeams
     {
         var order = Orders.GetOrAdd(group, static group =>
         {
-            // Players can ask for teams of any group, even of groups that don't exist, which mustn't fill the memory.
+            // Players can request any group, even one that doesn't exist, so limit the size of the cache.
             if (Orders.Count > 20) Orders.Clear();
             int[] names = [.. Enumerable.Range(0, Beginnings.Length * Endings.Length)];
             new Dice("names", group).Shuffle(names);
@@ -33,7 +33,7 @@ public static class BoardTeams
     public const int LongestName = 16;
     private const int Tries = 30;
 
-    /// <summary>What a player's team may be called until he names it.</summary>
+    /// <summary>The possible names of a player's team until he chooses one.</summary>
     public static IEnumerable<string> Founded(string player) =>
         Enumerable.Range((int)(Dice.Hash(player) % 1000), Tries).Select(static number => Name("founded", number)).Where(static name => name.Length <= LongestName);
 

@@ -14,7 +14,10 @@ public class LeaderboardRewardEntry
     public List<string> mottos = [], logos = [], logoBackgrounds = [], banners = [];
     public List<int> liveries = [];
 
-    /// <summary>Takes the place, counted from 0, for a bracket with an exact place, and a percentage for any other one.</summary>
+    /// <summary>
+    /// Whether a position belongs to this bracket. Pass the place, from 0,
+    /// if the bracket is for an exact place; otherwise pass the percentage.
+    /// </summary>
     public bool CheckPositionInRange(int position) =>
         localisation == LeaderboardLocalisationType.Ordinal ? position == positionAbs : positionPercStart < position && position <= positionPercEnd;
 }

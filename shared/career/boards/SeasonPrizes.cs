@@ -1,7 +1,7 @@
 namespace Career;
 
-/// <summary>What a week on the boards has earned. What a page promises and what is paid follow from the same rule.</summary>
-/// <param name="Looks">The brackets that give cosmetics for the player's place on the global board, the rarest first.</param>
+/// <summary>The prizes for a player's places on the weekly leaderboards. Both the displayed and the paid prizes are calculated here.</summary>
+/// <param name="Looks">The brackets of the global leaderboard from which the player gets cosmetics, the rarest first.</param>
 public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRewardEntry? World, LeaderboardRewardEntry? Friends, List<LeaderboardRewardEntry> Looks)
 {
     public int Money => Paying.Sum(static entry => entry.money);
@@ -12,7 +12,7 @@ public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRew
 
     public static SeasonPrizes Of(IReadOnlyDictionary<string, List<LeaderboardRewardEntry>> tables, EndSeasonResults results)
     {
-        // On the wire the leader has position 1, but not among friends.
+        // In the results, global positions start at 1, but positions among friends at 0.
         var (world, friends) = (results.PlayerGlobalPosition - 1, results.PlayerFriendsPosition);
         var share = BoardPlaces.Percentage(world, results.GlobalPlayerCount);
         var (famous, shares) = (Prize("GlobalPos", world), (tables.GetValueOrDefault("Global") ?? []).Where(entry => share <= entry.positionPercEnd));

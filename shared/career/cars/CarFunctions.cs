@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Cars and their liveries.</summary>
+/// <summary>Server functions for cars and liveries.</summary>
 public interface ICarFunctions
 {
     PurchaseLiveryResult Liveries_PurchaseLivery(RequestPurchaseLivery request);

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The catalogue of cars and liveries: the asset "VehicleAndLiveryData".</summary>
+/// <summary>All cars and liveries: the asset "VehicleAndLiveryData".</summary>
 public class VehicleAndLiveryDataAsset
 {
     public List<LiveryPropertiesEntry> liveryData = [];
@@ -8,7 +8,7 @@ public class VehicleAndLiveryDataAsset
     public List<VehicleFilter> championshipFilters = [];
 }
 
-/// <summary>One livery as sold and owned. The client's class of this name adds the loaded textures.</summary>
+/// <summary>A livery. The client's class of the same name adds the loaded textures.</summary>
 public class LiveryPropertiesEntry
 {
     public const int DefaultLivery = 41;

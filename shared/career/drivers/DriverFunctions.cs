@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Contracts, experience and levels of drivers.</summary>
+/// <summary>Server functions for drivers' contracts, experience and levels.</summary>
 public interface IDriverFunctions
 {
     PlayfabContractResult Driver_InitContract(RequestDriverContract request);

@@ -1,20 +1,20 @@
 namespace Career;
 
-/// <summary>What a driver looks at first when he is offered a contract.</summary>
+/// <summary>What a driver values most in a contract offer.</summary>
 public enum DriverTaste { Pay, Staff, Freedom }
 
-/// <summary>What drivers ask, how they judge an offer and how far they have come.</summary>
+/// <summary>The rules for drivers: contract terms, how they rate an offer, experience and levels.</summary>
 public static class DriverRules
 {
-    /// <summary>How much pay, staff, freedom and the better car weigh, by taste.</summary>
+    /// <summary>The weights of pay, staff, freedom and car quality in an offer, by the driver's taste.</summary>
     private static readonly (int Pay, int Staff, int Freedom, int Car)[] Weights = [(45, 20, 25, 10), (30, 35, 25, 10),
         (30, 15, 45, 10)];
 
     public static DriverTaste GetTaste(string driver) => (DriverTaste)(int.Parse(driver.AsSpan(2)) % Weights.Length);
 
     /// <summary>
-    /// What an offer is worth to a driver, 0 to 100. He signs if it reaches
-    /// his deal point. The choices are given as indices into their lists.
+    /// A driver's rating of a contract offer, 0 to 100. He signs if it reaches his
+    /// deal point. Pay, staff and length are indices into the lists of choices.
     /// </summary>
     public static int RateOffer(string driver, int carQuality, int pay, int staff, int length)
     {
@@ -23,7 +23,9 @@ public static class DriverRules
             MidpointRounding.ToEven);
     }
 
-    /// <summary>Which part of an offer the driver would most like to be improved by one step. Never one that can't get any better.</summary>
+    /// <summary>
+    /// The part of an offer that the driver would most like to be improved by one step. Never one that can't be improved any further.
+    /// </summary>
     public static DriverTaste GetWish(string driver, int pay, int staff, int length)
     {
         var taste = Weights[(int)GetTaste(driver)];
@@ -38,7 +40,7 @@ public static class DriverRules
     /// <summary>Whether the driver races for the team: his contract has races left.</summary>
     public static bool IsUnderContract(DriverCardState card) => card.ContractRaceCount > 0;
 
-    /// <summary>What the driver can be offered. It grows with his rating; ratings beyond the table take its nearest row.</summary>
+    /// <summary>The contract terms for a driver, by his overall rating. Ratings beyond the table use its nearest row.</summary>
     public static ContractBalanceData GetContractTerms(CareerContent content, string driver, DriverCardState card)
     {
         var rows = content.Balance.ContractBalanceData;
@@ -56,8 +58,8 @@ public static class DriverRules
         (int)Math.Round(cost * (1 - percent / 100.0), MidpointRounding.ToEven);
 
     /// <summary>
-    /// The first bonus of this kind that the driver has: from his permanent
-    /// trait, or else from his temporary ones in their order. 0 without any.
+    /// The driver's first trait bonus of this kind: that of his permanent
+    /// trait, or else of his temporary traits in their order; 0 if he has none.
     /// </summary>
     private static int FirstBonus(CareerContent content, string driver, DriverCardState card, string bonus, IEnumerable<TemporaryTrait> moods)
     {
@@ -68,7 +70,7 @@ public static class DriverRules
         return 0;
     }
 
-    /// <summary>The mean of the six skills, upgrades included and traits not.</summary>
+    /// <summary>The driver's overall rating: the mean of his six skills, with upgrades but without traits.</summary>
     public static int GetOverall(CareerContent content, string driver, DriverCardState card) =>
         (int)MathF.Floor(content.Driver(driver)!.Stats.Zip(card.Stats, (stat, delta) => stat + delta).Sum() / 6f);
 
@@ -80,7 +82,9 @@ public static class DriverRules
         return chances[Math.Min(level, chances.Length - 1)] + bonuses.GetTraitUpgradeBonus();
     }
 
-    /// <summary>What a boost of experience gives: it grows with the levels that he could already take.</summary>
+    /// <summary>
+    /// The experience that a boost gives the driver. It depends on the rating that he would have after all levels he can already take.
+    /// </summary>
     public static int GetExperienceBoost(CareerContent content, string driver, DriverCardState card) =>
         content.Balance.LevelRow(GetOverall(content, driver, card) + GetLevelsInReach(content, driver, card))!.XPBoost;
 
@@ -91,7 +95,7 @@ public static class DriverRules
     public static int GetHighestLevel(CareerContent content, DriverBalanceData driver) => Math.Min(content.Balance.DriverLevelCostAndXP[0].XP.Length,
         driver.Stats.Sum(static stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat) / content.Numbers["UpgradePointsPerLevel"]);
 
-    /// <summary>Whether more experience would ever be of use: his last level may need no more than he has.</summary>
+    /// <summary>Whether the driver can still use more experience. If not, he already has enough for his last level.</summary>
     public static bool CanLearnMore(CareerContent content, string driver, DriverCardState card) =>
         card.Level + GetLevelsInReach(content, driver, card) < GetHighestLevel(content, content.Driver(driver)!);
 

@@ -2,7 +2,7 @@ using System.Text.Json.Serialization;
 
 namespace Career;
 
-/// <summary>A trait that wears off. Expiry in whole seconds since 1970; below 1 it never ends.</summary>
+/// <summary>A temporary trait. It expires at a time in seconds since 1970; below 1, it never does.</summary>
 public class TemporaryTrait
 {
     public int ID;
@@ -12,7 +12,7 @@ public class TemporaryTrait
     public virtual bool IsActive(DateTime utcNow) => ET < 1 || GetTimeLeft(utcNow) >= TimeSpan.Zero;
 }
 
-/// <summary>A trait that follows the calendar; its times are milliseconds.</summary>
+/// <summary>A temporary trait with fixed dates. Its times are in milliseconds.</summary>
 public class RealWorldTemporaryTrait : TemporaryTrait
 {
     public long ST;
@@ -27,13 +27,13 @@ public class DriverContractDetails
 {
     public GameEnums.CarQuality CarQuality;
     public int Cost, Staff;
-    /// <summary>In races; 0 in old contracts, which then have the usual length.</summary>
+    /// <summary>The contract's length in races; 0 in old contracts, which have the standard length.</summary>
     public int Length;
 }
 
 /// <summary>
-/// The state of an owned driver card, as it lies in the item's custom data. Reading and writing go through here on
-/// both sides, so that the keys and their defaults exist once.
+/// The state of an owned driver card, stored in the item's custom data. Game and backend
+/// both read and write it with this class, so that they use the same keys and defaults.
 /// </summary>
 public sealed class DriverCardState
 {
@@ -42,11 +42,11 @@ public sealed class DriverCardState
         XP_KEY = "XP", PATIENCE_KEY = "Patience", DEAL_POINT_KEY = "DealPoint", DEAL_OFFER_KEY = "DealOffer",
         CONTRACT_DETAILS_KEY = "Contract", RENEW_KEY = "Renew", VERSION_KEY = "Version", IN_HIRING_STATE = "InHire";
 
-    /// <summary>What upgrades added to the six base stats.</summary>
+    /// <summary>The points that upgrades have added to the driver's six base stats.</summary>
     public int[] Stats = new int[6];
     public List<TemporaryTrait> TemporaryTraits = [];
     public int TraitLevel, Level, XP, Patience, DealPoint, Version;
-    /// <summary>Races left; null if the card has never had a contract.</summary>
+    /// <summary>How many races the driver's contract still lasts; null if he has never had one.</summary>
     public int? ContractRaceCount;
     public List<int> DealOffer = [];
     public DriverContractDetails? Contract;
@@ -93,7 +93,7 @@ public sealed class DriverCardState
     }
 }
 
-/// <summary>A driver who will not talk for a number of races. Older records use the short keys.</summary>
+/// <summary>A driver who refuses to negotiate for a number of races. Old records use the short keys.</summary>
 public class DriverCooldownData
 {
     public string DriverID = "";
@@ -111,7 +111,7 @@ public class DriverBalanceData : BalanceData
 
     public string FirstName = "", LastName = "", ThreeLetterName = "";
     public int mNationality;
-    /// <summary>The permanent trait at each trait level.</summary>
+    /// <summary>The ID of the driver's permanent trait at each trait level.</summary>
     public int[] TraitIds = [];
     public int SigningCost;
     public int? mRemovalGroup;

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The engine that an end-game player builds along a tree.</summary>
+/// <summary>The custom engine that a player in the top series develops along a research tree.</summary>
 public class CustomEngine
 {
     public string Name = "";

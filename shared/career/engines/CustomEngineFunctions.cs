@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The engine that an end-game player builds.</summary>
+/// <summary>Server functions for the custom engine that a player in the top series develops.</summary>
 public interface ICustomEngineFunctions
 {
     CustomEngineResponse CustomEngine_Reset();

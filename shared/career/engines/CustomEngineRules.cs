@@ -1,24 +1,24 @@
 namespace Career;
 
-/// <summary>How a team's own engine grows: which steps can be taken today, and which modes fit where.</summary>
+/// <summary>The rules for a team's custom engine: which research steps are open today, and which modes fit into which slot.</summary>
 public static class CustomEngineRules
 {
-    /// <summary>Columns that are open on the first day of a cycle; each further day opens one more.</summary>
+    /// <summary>How many columns of the research tree are open on the first day of a tournament's cycle. Each further day opens one more.</summary>
     public const int FirstColumns = 3;
 
-    /// <param name="day">Of the cycle, from 0.</param>
+    /// <param name="day">The day of the tournament's cycle, from 0.</param>
     public static int OpenColumns(CustomEngineTechTree tree, int day) => Math.Clamp(day + FirstColumns, 0, tree.Cols.Length);
 
-    /// <summary>Each tournament has a tree of its own.</summary>
+    /// <summary>The research tree of a tournament; the first one if the tournament has none.</summary>
     public static CustomEngineTechTree? TreeOf(IReadOnlyList<CustomEngineTechTree> trees, IEnumerable<TournamentRosterData> rosters, int rosterID) =>
         trees.ElementAtOrDefault(rosters.FirstOrDefault(roster => roster.id == rosterID)?.customEngineID ?? 0) ?? trees.FirstOrDefault();
 
     public static bool IsDone(CustomEngineData engine, int column, int index) => engine.Completed.Exists(done => done.Col == column && done.Idx == index);
 
-    /// <summary>One step of the column before has to be done.</summary>
+    /// <summary>Whether a column can be researched: a step of the previous column has to be complete.</summary>
     public static bool IsReached(CustomEngineData engine, int column) => column == 0 || engine.Completed.Exists(done => done.Col == column - 1);
 
-    /// <summary>One step at a time is in work; the rest waits for it.</summary>
+    /// <summary>The state of a research step. Only one step can be in progress at a time.</summary>
     public static Project.State StateOf(CustomEngineData engine, CustomEngineTechTree tree, int column, int index, int day)
     {
         if (IsDone(engine, column, index)) return Project.State.Complete;
@@ -28,10 +28,10 @@ public static class CustomEngineRules
         return IsReached(engine, column) ? Project.State.Idle : Project.State.LockedPreqrequisites;
     }
 
-    /// <summary>Whether a step that begins now is done before another engine comes.</summary>
+    /// <summary>Whether a research step that begins now is complete before the next tournament's engine replaces this one.</summary>
     public static bool EndsInTime(CustomEngineBonus step, DateTime now) => now.AddMinutes(step.Time) < TournamentClock.Start(TournamentClock.At(now).ID + 1);
 
-    /// <summary>Whether a step can still be finished: nobody should pay for one that can't. Instant research finishes it at once.</summary>
+    /// <summary>Whether a research step can still be completed, so that nobody pays for one that can't. Instant research always can.</summary>
     public static bool CanBeHad(CustomEngineBonus step, DateTime now, int instantResearch) => instantResearch > 0 || EndsInTime(step, now);
 
     /// <summary>Whether nothing has been done with the engine yet, and the player hasn't been told of it.</summary>
@@ -42,6 +42,6 @@ public static class CustomEngineRules
 
     public static bool FitsSlot(int mode, int slot) => slot != 0 || IsSavingMode(mode);
 
-    /// <summary>What a car runs: its own choice, or what the engine came with.</summary>
+    /// <summary>The engine modes of a car: the player's choice, or else the engine's defaults.</summary>
     public static List<int> ModesOf(CustomEngineData engine, int car) => (car == 0 ? engine.Modes1 : engine.Modes2) ?? [.. engine.Modes.Take(engine.MaxModes)];
 }

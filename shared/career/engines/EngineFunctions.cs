@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Levels, traits and modes of engines.</summary>
+/// <summary>Server functions for upgrading engines and choosing their modes.</summary>
 public interface IEngineFunctions
 {
     EngineUpgradeFinishedResponse Engines_UpgradeEngineTopSpeed(RequestStartEngineTopSpeedUpgrade request);

@@ -2,7 +2,7 @@ using System.Text.Json.Serialization;
 
 namespace Career;
 
-/// <summary>The state of an owned engine card, as it lies in the item's custom data.</summary>
+/// <summary>The state of an owned engine card, stored in the item's custom data.</summary>
 public sealed class EngineCardState
 {
     public const string TRAITS_UPGRADED_KEY = "UpTraitIdxs", MODES_UNLOCKED_KEY = "ModesUnlocked",
@@ -10,7 +10,7 @@ public sealed class EngineCardState
         REL_LEVEL_KEY = "RelLevel", FE_LEVEL_KEY = "FELevel";
 
     public List<int> UpTraitIdxs = [];
-    /// <summary>Per mode slot, the mode indices that are open besides the first.</summary>
+    /// <summary>The unlocked modes of each slot, by their indices. The first mode of a slot is always unlocked and not listed.</summary>
     public List<List<int>?> ModesUnlocked = [];
     public List<int> ModesCar1Choice = [], ModesCar2Choice = [];
     public int TSLevel, RelLevel, FELevel;

@@ -2,15 +2,15 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>How far an event has come. One with a first day moves on by itself; any other stays as it was published.</summary>
+/// <summary>Calculates an event's state from the time. An event without a start date keeps the state that it was published with.</summary>
 public static class EventClock
 {
-    /// <summary>The tier that opens events, races with friends and whatever else there is beside the championship.</summary>
+    /// <summary>The first series in which players can enter events, races with friends and everything else beside the championship.</summary>
     public const int FirstSeries = 1;
 
     private const int Week = 7;
 
-    /// <param name="races">How many circuits take turns.</param>
+    /// <param name="races">The number of races in the event's daily rotation.</param>
     public static EventData At(EventData published, int races, DateTime now)
     {
         var entry = published.data;
@@ -19,7 +19,7 @@ public static class EventClock
         var next = first;
         if (entry.repeatable && today >= first)
         {
-            // Days are counted from a Monday.
+            // Day 0 was a Monday, so the day index gives the day of the week.
             var latest = today - (today - DayOfWeekFromMonday(entry.repeatDayOfWeek)) % Week;
             (first, next) = (Math.Max(first, latest), latest + Week);
         }
@@ -33,19 +33,19 @@ public static class EventClock
         return at;
     }
 
-    /// <summary>The event of the week. Events that repeat take turns, one each week, and each begins on its own day of the week.</summary>
+    /// <summary>The scheduled event of the week. Repeating events take turns, one each week, and each begins on its own day of the week.</summary>
     public static EventData Turn(EventDataEntry[] events, DateTime now)
     {
         EventDataEntry[] turns = [.. events.Where(entry => entry is { enabled: true, repeatable: true }).OrderBy(entry => entry.repeatOrder)];
         if (turns.Length == 0) return new();
         var week = Calendar.WeekIndex(now);
         var eventData = Json.Read<EventDataEntry>(Json.Write(turns[week % turns.Length]));
-        // If it still counted as repeating, it would be held again next week.
+        // Not repeating any more, otherwise the same event would be held again next week.
         (eventData.repeatable, eventData.startDateUTCMS) = (false, Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(DayOfWeekFromMonday(eventData.repeatDayOfWeek))));
         return new() { data = eventData };
     }
 
-    /// <summary>Whether an event is held this week. One that is held only once leaves all other weeks to the others.</summary>
+    /// <summary>Whether an event can be held this week. Only an event with an end date that doesn't repeat is limited to its own weeks.</summary>
     public static bool IsItsWeek(EventDataEntry entry, DateTime now) => entry.repeatable || entry.GetEndDateUTCMS() < 0
         || Calendar.WeekIndex(now) is var week && week >= WeekOf(entry.startDateUTCMS) && week <= WeekOf(entry.GetEndDateUTCMS() - 1);
 
@@ -57,21 +57,21 @@ public static class EventClock
     /// Whether a player who enters now still gets a race today. He starts at the next slot.
     /// After the daily tick there would be another race than the one that he has seen, or none.
     /// </summary>
-    /// <param name="closes">How many seconds before a start players can't enter any more.</param>
+    /// <param name="closes">How many seconds before its start a race can no longer be entered.</param>
     /// <param name="lasts">How many seconds before the daily tick a race has to start to be over by then, because prizes are paid after it.</param>
     public static bool HasRaceLeft(EventData eventData, int slotSeconds, int closes, int lasts, DateTime now) => eventData.state == EventData.State.Running
         && Calendar.NextSlot(now.AddSeconds(closes), Math.Max(1, slotSeconds)).Start <= Calendar.GetNextDailyTickTime(now).AddSeconds(-lasts);
 
-    /// <summary>Whether the event is held tomorrow, too.</summary>
+    /// <summary>Whether the event is still running tomorrow.</summary>
     public static bool GoesOn(EventData eventData, DateTime now) => eventData.state == EventData.State.Running
         && (eventData.data.GetEndDateUTCMS() < 0 || eventData.data.GetEndDateUTCMS() > Calendar.Milliseconds(Calendar.GetNextDailyTickTime(now)));
 
-    /// <summary>Higher than the number of any day, so that an event's number can hold both its ID and its first day.</summary>
+    /// <summary>Higher than any day index, so that one number can hold both the event's ID and its first day.</summary>
     private const int Instead = 100_000;
 
     /// <summary>
-    /// A number for each time that an event is held. It differs even from that of another
-    /// event which was to begin on the same day, so that no event inherits another's points.
+    /// A unique number for each time that an event is held. A published event gets another number
+    /// than the scheduled one that it replaces, so that it doesn't inherit that event's points.
     /// </summary>
     public static int NumberOf(EventData eventData) => eventData.data.startDateUTCMS < 0 ? eventData.data.id
         : Calendar.DayIndex(Calendar.FromMilliseconds(eventData.data.startDateUTCMS)) + (eventData.isInstead ? Instead * eventData.data.id : 0);

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The event of the week.</summary>
+/// <summary>Server functions for the event of the week.</summary>
 public interface IEventFunctions
 {
     TeamSerialized Event_SelectTeam(RequestSelectEventTeam request);
@@ -9,5 +9,5 @@ public interface IEventFunctions
 
 public class RequestSelectEventTeam : RequestBase { public int teamIndex; }
 
-/// <summary>What the end of an event brought, all for one share of its board.</summary>
+/// <summary>The prizes of an event, all for one bracket of its leaderboard.</summary>
 public class EventCosmeticRewards : EndSeasonCosmeticRewards { public EventBracketPercentage Bracket; }

@@ -5,7 +5,7 @@ public enum EventRewardStructureType { Ladder, Leaderboard, Store }
 public enum EventBracketPercentage { Bottom25, Top75, Top50, Top25, Top10, Top5, Top1, Count }
 public enum EventRewardType { Cash, PaddockTokens, Motto, Banner, Logo, LogoBackground, Livery, Vehicle }
 
-/// <summary>Which event there is, and how far it has come; the title data "EventData".</summary>
+/// <summary>The current event and its state; the title data "EventData".</summary>
 public class EventData
 {
     public enum State { None, Disabled, Announcement, Running, Finished }
@@ -13,13 +13,13 @@ public class EventData
     public State state;
     public int daysUntilStart, daysUntilEnd, raceIndex;
 
-    /// <summary>Whether this event was published and has taken the place of the week's own.</summary>
+    /// <summary>Whether this event was published to replace the scheduled event of the week.</summary>
     public bool isInstead;
     public EventDataEntry data = new();
     public EventChampionshipData? championshipData;
 }
 
-/// <summary>When an event is held.</summary>
+/// <summary>An event's schedule.</summary>
 public class EventDataEntry
 {
     private const long Day = 86_400_000;
@@ -33,11 +33,11 @@ public class EventDataEntry
     public bool announce;
     public long startDateUTCMS = -1;
 
-    /// <returns>-1 while no start is set.</returns>
+    /// <returns>When the event ends, in milliseconds since 1970; -1 if it has no start date.</returns>
     public long GetEndDateUTCMS() => startDateUTCMS < 0 ? -1 : startDateUTCMS + durationDays * Day;
 }
 
-/// <summary>How an event is raced: rules, fee, circuits, and the teams that it lends.</summary>
+/// <summary>An event's race settings: rules, fee, circuits, and the teams that players can pick.</summary>
 public class EventChampionshipData
 {
     public int id;
@@ -45,13 +45,13 @@ public class EventChampionshipData
     public GameEnums.PointsDistribution pointDist;
     public int feeMoney, feeTokens;
 
-    /// <summary>Empty if the event pays for places what exhibitions of the player's series pay.</summary>
+    /// <summary>The name of the event's prize table; empty if it pays the same prizes as exhibitions of the player's series.</summary>
     public string perRacePayment = "";
 
     /// <summary>Whether the fee in tokens is paid in stars instead. The first race of each day is then free.</summary>
     public bool isEventCurrencyPayment;
 
-    /// <summary>Every race is held in the rain.</summary>
+    /// <summary>Whether all of the event's races are wet.</summary>
     public bool isWet;
     public EventRewardStructureType rewardStructure;
     public int rewardID;
@@ -78,7 +78,7 @@ public class EventSelectTeamData
     public string strategyCar1 = "", strategyCar2 = "";
 }
 
-/// <summary>What players read about an event.</summary>
+/// <summary>The texts that players see about an event.</summary>
 public class EventLocalDataEntry
 {
     public int eventID = -1;
@@ -94,7 +94,7 @@ public class EventRewardItem
     public EventRewardType type;
     public string value = "";
 
-    /// <returns>Null for rewards that aren't cosmetics.</returns>
+    /// <returns>The type of cosmetic that this reward gives; null for other rewards.</returns>
     public static CosmeticType? LookOf(EventRewardType type) => type switch
     {
         EventRewardType.Motto => CosmeticType.motto,
@@ -125,13 +125,13 @@ public class EventLadderRewardData
     public int id;
     public EventLadderLevel[] levels = [];
 
-    /// <returns>The highest level reached, or -1. Levels stand from the cheapest up.</returns>
+    /// <returns>The index of the highest level that these points reach; -1 if none. Levels are sorted by their points.</returns>
     public int GetCompletedLevelForPoints(int points) => Array.FindLastIndex(levels, level => level.pointsRequired <= points);
 }
 
 public class EventStoreReward { public int id; public string storeName = ""; }
 
-/// <summary>All events there have been and will be: the asset "EventData".</summary>
+/// <summary>All past and future events: the asset "EventData".</summary>
 public class EventDataAsset
 {
     public EventDataEntry[] EventsData = [];
@@ -144,7 +144,7 @@ public class EventDataAsset
     public EventLocalTeamDataEntry[] EventsLocalTeamData = [];
 }
 
-/// <summary>Which event was played and collected last ("EventData").</summary>
+/// <summary>The last event that the player raced in, and the last one whose prizes he collected. Stored under the key "EventData".</summary>
 public class PlayerEventData
 {
     public int lastPlayedEventID = -1, lastPlayedLeaderboardVersion = -1, collectedLeaderboardVersion = -1, lastPlayedDay = -1;

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Headquarters, its projects, and materials.</summary>
+/// <summary>Server functions for headquarters, projects and materials.</summary>
 public interface IFactoryFunctions
 {
     HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request);
@@ -22,7 +22,7 @@ public class RequestStartProject : RequestBase { public int ProjectID; }
 public class RequestPurchaseDevItem : RequestBase { public int DevItem, Amount; }
 public class ProjectBuiltData { public List<TemporaryTrait>? driver1_traits, driver2_traits; }
 
-/// <summary>The answer of every headquarters function.</summary>
+/// <summary>The reply to all headquarters functions.</summary>
 public class HeadquartersResponse { public HeadquartersData? HQData; public int? MN, PT; public ProjectBuiltData? ProjectBuiltData; }
 
 public class PurchaseDevItemResults { public DevelopmentCurency DevCurrency = new(); public int PT; }

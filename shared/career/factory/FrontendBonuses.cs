@@ -1,9 +1,9 @@
 namespace Career;
 
-/// <summary>What completed projects and the race engineer give, and how it changes costs and counts.</summary>
+/// <summary>The bonuses from completed headquarters projects and the race engineer, and their effect on costs and numbers.</summary>
 public class FrontendBonuses
 {
-    /// <summary>The numbers are places in the stored list of values.</summary>
+    /// <summary>The types of bonuses. The numbers are indices into the stored list of values, so they must not change.</summary>
     public enum Type
     {
         UNDEFINED = -1, Engineer_Hire_Level = 0, Refresh_Engineers = 1, Sponsor_Slot_5 = 2, Sponsor_Slot_6 = 3,
@@ -41,7 +41,9 @@ public class FrontendBonuses
     public int GetBonus(Type inBonus) => mBonusCache.GetValueOrDefault((int)inBonus);
     public bool HasBonus(Type inBonus) => mBonusCache.ContainsKey((int)inBonus);
 
-    /// <summary>Above 0 a discount, below 0 a surcharge; nothing gets cheaper than free or more than twice as dear.</summary>
+    /// <summary>
+    /// Changes a cost by a percentage: a discount if positive, a surcharge if negative. The result lies between 0 and twice the cost.
+    /// </summary>
     public static int ModifyCostByPercentage(int cost, int percentage) => percentage == 0
         ? cost
         : (int)Math.Floor((1 - Math.Clamp(percentage, -100, 100) / 100.0) * cost + 1e-9);
@@ -87,7 +89,7 @@ public class FrontendBonuses
     public int ModifyDriverUpgradeCost(int cost) =>
         ModifyCostByPercentage(cost, Sum(Type.Driver_Upgrade_Cost, Type.Driver_Upgrade_Cost_2, Type.Driver_Upgrade_Cost_3));
 
-    /// <summary>How many sponsors pay one after the other.</summary>
+    /// <summary>The number of sponsor tiers that open one after the other.</summary>
     public int GetSponsorTiers() => 4 + Sum(Type.Sponsor_Slot_5, Type.Sponsor_Slot_6);
 
     public int GetSponsorMoneyBonus() =>
@@ -97,7 +99,7 @@ public class FrontendBonuses
     public int GetEngineerSlotsBonus() => Sum(Type.Engineer_Slot, Type.Engineer_Slot_2, Type.Engineer_Slot_3);
     public int GetTraitUpgradeBonus() => Sum(Type.Driver_Trait_Chance, Type.Driver_Trait_Chance_2);
 
-    /// <summary>For how many races an engineer signs.</summary>
+    /// <summary>The length of an engineer's contract in races.</summary>
     public int GetEngineerContractRaces() => 8 + Sum(Type.Engineer_Length, Type.Engineer_Length_2);
 
     public int GetDriverXPPerRaceBonus() => Sum(Type.Driver_XP_Per_Race, Type.Driver_XP_Per_Race_2, Type.Driver_XP_Per_Race_3);

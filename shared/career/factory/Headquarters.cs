@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The player's base ("Headquarters"), whole in every reply of its functions.</summary>
+/// <summary>The player's headquarters, stored under the key "Headquarters". Every reply of its functions contains all of it.</summary>
 public class HeadquartersData
 {
     public int HQLevel = 1, StaffLevel = 1;
@@ -11,7 +11,9 @@ public class HeadquartersData
     public bool UpgradeAd;
     public long ApplicantRefreshTime = -1;
     public int[] CompletedProjects = [];
-    /// <summary>The value of each bonus by its number, null where the player has none.</summary>
+    /// <summary>
+    /// The values of the player's bonuses, indexed by <see cref="Career.FrontendBonuses.Type"/>; null for those that he doesn't have.
+    /// </summary>
     public List<int?> FrontendBonuses = [];
     public ProjectInProgress? ProjectInProgress;
     public int? LastProject;
@@ -29,7 +31,7 @@ public class HeadquartersBalanceData
 public class HQLevelsData { public int UpgradeCost, UpgradeTime, MaxStaffLevel, UnlocksAtTier; }
 public class HQStaffCostsData { public int StaffAmount, UpgradeCost; }
 
-/// <summary>The asset "ProjectData".</summary>
+/// <summary>All headquarters projects: the asset "ProjectData".</summary>
 public class ProjectDataAsset { public List<Project> Projects = []; }
 
 public class Project
@@ -40,6 +42,6 @@ public class Project
     public string name = "", desc = "", icon = "";
     public int hqLvl, buildTimeMins, cost, staff, bonus = -1, bonusVal, tweet;
     public string notification = "";
-    /// <summary>The project that has to be complete first; -1 for none. The tree is drawn from the same value.</summary>
+    /// <summary>The ID of the project that has to be complete first; -1 for none. The project tree on screen uses it too.</summary>
     public int parent = -1;
 }

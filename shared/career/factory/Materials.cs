@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Materials by type, and the daily index at which each was last bought.</summary>
+/// <summary>The player's materials by type, and the day on which each was last bought, as <see cref="Calendar.DayIndex"/>.</summary>
 public class DevelopmentCurency { public int[] DevItems = new int[9]; public int[] LastStorePruchase = new int[9]; }
 
 public class RecycledDevItem { public int DevItem, Amount; }

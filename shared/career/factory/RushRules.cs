@@ -1,9 +1,9 @@
 namespace Career;
 
-/// <summary>What it costs to shorten a waiting time, and by how much. All times are milliseconds since 1970.</summary>
+/// <summary>Calculates how much a waiting time can be shortened, and the price. Times are in milliseconds since 1970.</summary>
 public static class RushRules
 {
-    /// <summary>Halves the time that is left; the last half minute falls away.</summary>
+    /// <summary>Halves the remaining time. If no more than 30 seconds are left, the wait ends at once.</summary>
     public static long GetNewEnd(long end, long now) => end - now <= 30_000 ? now : now + (end - now) / 2;
 
     public static int GetHeadquartersPrice(CareerContent content, long end, long now) =>

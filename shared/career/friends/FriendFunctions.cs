@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Friends and their invitations.</summary>
+/// <summary>Server functions for friends and invitations.</summary>
 public interface IFriendFunctions
 {
     List<FriendData> Friends_GetFriendsData();
@@ -16,10 +16,10 @@ public interface IFriendFunctions
 public class PushInvitationRequest : RequestBase { public string groupUniqueCode = "", gameVersion = "", targetPlayfabID = ""; }
 public class FacebookReferralRewardRequest : RequestBase { public string playerID = ""; }
 
-/// <summary>Whom the player has brought along, and what he got for them.</summary>
+/// <summary>The friends who have joined through the player's referral, and his reward for them.</summary>
 public class ReferralPay
 {
-    /// <summary>The key under which the names are kept until the player has been told.</summary>
+    /// <summary>The key under which the friends' names are stored until the player has seen them.</summary>
     public const string Key = "FriendsBrought";
 
     public List<string> Friends = [];

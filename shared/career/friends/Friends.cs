@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>A friend as the game lists him.</summary>
+/// <summary>An entry in the player's list of friends.</summary>
 public class FriendData
 {
     public string PlayfabID = "", DisplayName = "", AvatarUrl = "";
@@ -11,30 +11,30 @@ public class FriendData
     /// <summary>The code of the room to which the friend invites the player; empty without an invitation.</summary>
     public string GroupUniqueCodeInvitationPending = "";
 
-    /// <summary>His crest.</summary>
+    /// <summary>The friend's badge and other cosmetics.</summary>
     public Dictionary<string, string> Cosmetics = [];
 }
 
-/// <summary>An invitation into a room, as it reaches the friend.</summary>
+/// <summary>An invitation to a room, as sent to the friend.</summary>
 public class PWFInviteData
 {
     public string GroupUniqueCode = "", GameVersion = "", SenderPlayfabID = "", SenderDisplayName = "", AvatarURL = "";
     public int VIPStatus;
     public Dictionary<string, string> Cosmetics = [];
 
-    /// <summary>Server time in milliseconds. A friend may be asked into the same room again.</summary>
+    /// <summary>When the invitation was sent, in milliseconds of server time. Tells repeated invitations to the same room apart.</summary>
     public long Sent;
 }
 
-/// <summary>Which room the player was in, so that his game finds back after a crash.</summary>
+/// <summary>The room that the player was in, so that his game can return to it after a crash.</summary>
 public sealed class PlayerReconnectGroupData { public string groupCode = "", gameVersion = ""; }
 
-/// <summary>Which server holds the rooms whose codes end with these two letters.</summary>
+/// <summary>The address of the match server for room codes that end with these two letters.</summary>
 public class PWFCodeResolverDataEntry
 {
     public string code = "", ipv4Address = "", ipv6Address = "";
 
-    /// <summary>The certificate by which the player recognises the server.</summary>
+    /// <summary>The match server's certificate.</summary>
     public string certificate = "";
 }
 

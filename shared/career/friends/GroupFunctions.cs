@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Lasting groups of players.</summary>
+/// <summary>Server functions for permanent groups of players.</summary>
 public interface IGroupFunctions
 {
     List<GroupWithRoles> Groups_ListMembership();

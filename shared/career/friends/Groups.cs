@@ -1,12 +1,12 @@
 namespace Career;
 
-/// <summary>Somebody in a group, and what he may do there.</summary>
+/// <summary>A member of a group, and his role in it.</summary>
 public sealed class GroupMember { public string EntityId = "", RoleId = ""; }
 
-/// <summary>A lasting group of players.</summary>
+/// <summary>A permanent group of players.</summary>
 public class Group { public string GroupId = "", GroupName = ""; public DateTime Created; }
 
-/// <summary>A group with everybody in it, in the order in which they came.</summary>
+/// <summary>A group with all its members, in the order in which they joined.</summary>
 public sealed class GroupWithRoles : Group
 {
     public const string Admins = "admins", Members = "members";

@@ -1,13 +1,16 @@
 namespace Career;
 
-/// <summary>The codes by which friends find a room: its own letters, then those of the server that holds it.</summary>
+/// <summary>
+/// Creates and checks the codes of rooms for races with friends. A code
+/// consists of the room's own letters and those of its match server.
+/// </summary>
 public static class RoomCodes
 {
-    /// <summary>Letters and digits that nobody mixes up.</summary>
+    /// <summary>The characters of room codes, without letters and digits that look alike.</summary>
     public const string Alphabet = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
 
     public const int OfRoom = 6, OfServer = 2;
 
-    /// <summary>Whether this could be a room's code. Only its server knows if there is such a room.</summary>
+    /// <summary>Whether this has the form of a room code. Only the match server knows whether the room exists.</summary>
     public static bool IsValid(string? code) => code is { Length: OfRoom + OfServer };
 }

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Questions to the player, and his answers.</summary>
+/// <summary>Server functions for dilemmas: questions to the player whose answers have effects.</summary>
 public interface IDilemmaFunctions
 {
     DilemmaToRun Dilemmas_GetDilemma();
@@ -11,7 +11,7 @@ public interface IDilemmaFunctions
 
 public class RequestDilemmaOutcome : RequestBase { public int outcome; public string? driverID; }
 
-/// <summary>A dilemma and the item id of the driver it is about, empty when about nobody.</summary>
+/// <summary>A dilemma, and the item ID of the driver whom it concerns; empty if it concerns none.</summary>
 public class DilemmaToRun { public Dilemma Dilemma = new(); public string Subject = ""; }
 
 public class SelectOutcomeData
@@ -21,8 +21,8 @@ public class SelectOutcomeData
     public int? MN, PT;
     public HeadquartersData? HQ;
     public DevelopmentCurency? DC;
-    /// <summary>By the driver card's instance id.</summary>
+    /// <summary>The drivers' new temporary traits, by the instance ID of the driver card.</summary>
     public Dictionary<string, List<TemporaryTrait>>? Traits;
-    /// <summary>By the driver card's item id.</summary>
+    /// <summary>The drivers' total experience after the answer, by the item ID of the driver card.</summary>
     public Dictionary<string, int>? DriverXP;
 }

@@ -1,21 +1,23 @@
 namespace Career;
 
-/// <summary>What an item of the news carries beside its title; missing members keep their defaults.</summary>
+/// <summary>The contents of a news item except its title. Missing members keep their defaults.</summary>
 public sealed class TitleNewsBody
 {
     public const int AllTiers = -1;
 
-    /// <summary>The words that title and text speak of: keys of texts, names, or a thing that the game knows, such as "circuit:4:0" or "strategy:MC4".</summary>
+    /// <summary>
+    /// The values for the placeholders in title and text: keys of texts, names, or references such as "circuit:4:0" or "strategy:MC4".
+    /// </summary>
     public string[] Words = [];
     public int Number;
 
-    /// <summary>A key of the game's texts; any other text is shown as it is.</summary>
+    /// <summary>The text of the item, or its key among the game's texts.</summary>
     public string Body = "";
 
-    /// <summary>Only for this version of the game; empty for all.</summary>
+    /// <summary>The game version for which the item is shown; empty for all versions.</summary>
     public string Version = "", FullVersion = "";
 
-    /// <summary>A picture's address, or one of the game's own: "sign:trophy", "circuit:4:0".</summary>
+    /// <summary>The URL of a picture, or the name of a built-in one, such as "sign:trophy" or "circuit:4:0".</summary>
     public string Image = "";
 
     public int Tier = AllTiers;
@@ -31,13 +33,13 @@ public sealed class TitleNewsBody
     public bool HomeScreen;
 }
 
-/// <summary>A button that leads out of the game.</summary>
+/// <summary>A button that opens a web page.</summary>
 public sealed class NewsActionOpenURL { public string Button = "", URL = ""; }
 
-/// <summary>Reminds a player who has followed the link, this many minutes later.</summary>
+/// <summary>A notification for a player who has opened the link, sent this many minutes later.</summary>
 public sealed class NewsQueueNotification { public string Text = ""; public int Mins; }
 
-/// <summary>What the news can be about. Title and text of each stand side by side among the game's texts.</summary>
+/// <summary>The topics of generated news. Each has its title and text among the game's texts.</summary>
 public enum NewsTopic
 {
     Ban = 1, Vote, TopTierBans, WeeksWinner, TournamentComes, TournamentBegins, TournamentEnds, TournamentGoods, PassBegins, PassEnds, TopTierCircuits, Version, PassSettled, EventBegins, EventEnds,

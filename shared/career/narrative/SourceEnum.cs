@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>What a post is about. Projects and answers carry these numbers, so none may move.</summary>
+/// <summary>The subjects of social media posts. Projects and answers to dilemmas store their numbers, so the order must not change.</summary>
 public class SourceEnum
 {
     public enum Source

@@ -4,15 +4,15 @@ namespace Career;
 
 public enum PartType { Brakes, Gearbox, Suspension, Count }
 
-/// <summary>The three values of a car; Count marks "no stat".</summary>
+/// <summary>The three stats of a car. Count stands for "no stat".</summary>
 public enum CarStat { FuelEfficiency, Reliability, Performance, Count }
 
-/// <summary>One part on a car, or waiting in its department.</summary>
+/// <summary>A part that is fitted to a car or stored in its department.</summary>
 public class Part
 {
     public const int MAX_RELIABILITY = 100;
 
-    /// <summary>What the race engineer would add to a stat. Set by the game only while a screen shows that effect.</summary>
+    /// <summary>Returns what the race engineer would add to a stat. Only set while a screen shows that effect.</summary>
     [ThreadStatic] public static Func<CarStat, int>? EngineerPreview;
 
     private int _performance, _reliability;
@@ -38,28 +38,28 @@ public class Part
     public bool isNew;
     public CarStat engineerImprovedStat = CarStat.Count;
 
-    /// <summary>Without what the engineer would add.</summary>
+    /// <summary>The part's value without the engineer's bonus.</summary>
     public int Unimproved(CarStat stat) => stat == CarStat.Performance ? _performance : _reliability;
 
     private int Shown(CarStat stat, int stored, int cap) =>
         engineerImprovedStat == stat && EngineerPreview is { } preview ? Math.Min(stored + preview(stat), cap) : stored;
 }
 
-/// <summary>The parts on both cars, by part type.</summary>
+/// <summary>The fitted parts of both cars, indexed by part type.</summary>
 public class CarPartsData { public List<Part> Car1 = [], Car2 = []; }
 
 public class BuildingPart
 {
     public Part Part = new();
     public int Level, StaffAllocated;
-    /// <summary>Server time in milliseconds.</summary>
+    /// <summary>When the part is finished, in milliseconds of server time.</summary>
     public long EndTime;
     public bool WatchedAd;
 }
 
 public class PartManagerBuilderData { public PartType Part; public int Level; }
 
-/// <summary>All parts of a player: on the cars, in the departments, in the making.</summary>
+/// <summary>All of a player's parts: on the cars, stored in the departments, and under construction.</summary>
 public class PartsData
 {
     public int Version;
@@ -68,7 +68,7 @@ public class PartsData
     public List<BuildingPart?> Building = [];
 }
 
-/// <summary>The asset "PartsBalanceData": a row per department level.</summary>
+/// <summary>The balance of all part types, with one row per department level: the asset "PartsBalanceData".</summary>
 public class PartsBalanceData
 {
     public List<PartBalanceData> Brakes = [], Gearbox = [], Suspension = [];

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Car parts: built, worn, fitted and put right.</summary>
+/// <summary>Server functions for building, fitting and repairing car parts.</summary>
 public interface IPartsFunctions
 {
     PlayfabPartsResult Parts_AddBasicParts();
@@ -21,5 +21,5 @@ public class RequestFitPart : RequestBase { public Part Part = new(); public int
 public class RequestSwapParts : RequestBase { public int PartId; }
 public class RequestImprovePart : RequestBase { public int PartId, CarIndex; public bool IsPerformance; }
 
-/// <summary>The answer of every parts function.</summary>
+/// <summary>The reply to all parts functions.</summary>
 public class PlayfabPartsResult { public PartsData? carParts; public int? MN, PT; public DevelopmentCurency? DC; public RecycledDevItem? recycled; }

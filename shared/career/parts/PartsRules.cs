@@ -2,7 +2,7 @@ namespace Career;
 
 public static class PartsRules
 {
-    /// <summary>Level-0 parts on both cars, and three departments that have built nothing yet.</summary>
+    /// <summary>The parts of a new team: level 0 on both cars, and nothing built in the departments.</summary>
     public static PartsData Basic(CareerContent content)
     {
         return new()
@@ -16,10 +16,10 @@ public static class PartsRules
 
     private static readonly PartType[] Types = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
-    /// <summary>Whether the part's department works for a team of that series.</summary>
+    /// <summary>Whether the department for this type of part is open in this series.</summary>
     public static bool IsOpen(CareerContent content, PartType type, int series) => series >= content.Lists["PartDevUnlock"][(int)type];
 
-    /// <summary>A part as it leaves its department.</summary>
+    /// <summary>Creates a new part of this type and level.</summary>
     public static Part Built(CareerContent content, PartType type, int level, FrontendBonuses? bonuses)
     {
         var row = content.Parts.GetPartBalanceData(type, level)!;
@@ -31,12 +31,15 @@ public static class PartsRules
         };
     }
 
-    /// <summary>The share of a value that is left when a part wears. It depends on the part's type and on the player's bonuses.</summary>
+    /// <summary>
+    /// The share of a part's reliability or performance that is left when
+    /// it wears. It depends on the part's type and on the player's bonuses.
+    /// </summary>
     public static float WearFactor(CareerContent content, PartType type, FrontendBonuses bonuses) => Math.Min(1,
         content.Fractions["WornPartMultiplier"][(int)type]
         + (bonuses.GetBonus(FrontendBonuses.Type.Worn_Damage) + bonuses.GetDurabilityBonus(type)) / 100f);
 
-    /// <summary>What the materials that the player lacks for a price cost in tokens.</summary>
+    /// <summary>How many tokens the materials cost that the player still needs for a price.</summary>
     public static int TokensForMissing(CareerContent content, int[] price, int[] held)
     {
         var tokens = 0f;

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The way up the ladder.</summary>
+/// <summary>Server functions for joining championships and for promotion.</summary>
 public interface IChampionshipFunctions
 {
     PlayfabPlayerChampionshipResult Championship_JoinInitialSeries();

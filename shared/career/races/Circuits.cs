@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The catalogue of circuits: the asset "CircuitData".</summary>
+/// <summary>All circuits and their layouts: the asset "CircuitData".</summary>
 public class CircuitDataAsset
 {
     public List<CircuitEntry> Circuits = [];
@@ -10,7 +10,7 @@ public class CircuitDataAsset
     public CircuitEntry? Find(int circuit, int layout) => Circuits.Find(c => c.CircuitEnum == circuit && c.Layout == layout);
 }
 
-/// <summary>One layout of one location, as a race calendar names it. The client's Circuit class derives from it.</summary>
+/// <summary>A circuit layout, as used in race calendars. The client's Circuit class derives from it.</summary>
 public class CircuitEntry
 {
     public int ID;

@@ -1,14 +1,14 @@
 namespace Career;
 
 /// <summary>
-/// The nine computer teams of a championship. Their strength comes from the championship's ranges and their character
-/// from the paddock; a little luck changes with the week, so a team stays recognisable and still has its days.
+/// The nine computer teams of a championship. Their strength depends on the championship,
+/// and their character on <see cref="Rivals"/>. A little luck changes every week.
 /// </summary>
 public sealed class ComputerTeams(CareerContent content)
 {
     public const int Count = 9;
 
-    /// <summary>The two with whom every career begins.</summary>
+    /// <summary>The card IDs of the two drivers with whom every career begins.</summary>
     public static readonly string[] FirstDrivers = ["DC18", "DC40"];
 
     public static string Id(int championship, int rival) => $"rival-{championship}-{rival}";
@@ -23,25 +23,25 @@ public sealed class ComputerTeams(CareerContent content)
             && rival is >= 1 and <= Count;
     }
 
-    // ---- In tournaments, teams from its board take the places of the nine ----
+    // ---- Tournament teams, which replace the nine computer teams ----
 
     public const string TournamentGroup = "masters";
     private const char BoardMark = '@';
 
     public static string TournamentId(int championship, int rival, int team) => $"{Id(championship, rival)}{BoardMark}{team}";
 
-    /// <returns>The team's number on the tournament's board; -1 when it isn't one of them.</returns>
+    /// <returns>The team's number on the tournament's leaderboard; -1 if the ID isn't that of a tournament team.</returns>
     public static int TournamentTeamOf(string id) => TryParse(id, out _, out _) && id.IndexOf(BoardMark) is > 0 and var mark
         && int.TryParse(id.AsSpan(mark + 1), out var team) && team >= 0 ? team : -1;
 
-    /// <returns>Null if it isn't a computer team of a championship.</returns>
+    /// <returns>The team's name; null if the ID isn't that of a computer team.</returns>
     public static string? NameOf(string id) => !TryParse(id, out _, out var rival) ? null
         : TournamentTeamOf(id) is >= 0 and var team ? BoardTeams.Name(TournamentGroup, team) : Rivals.All[rival].Name;
 
     public static IEnumerable<string> Ids(int championship) =>
         Enumerable.Range(1, Count).Select(rival => Id(championship, rival));
 
-    /// <summary>The order of strength in a championship, 0 for the weakest; every championship has its own favourites.</summary>
+    /// <summary>A team's rank by strength in a championship, from 0 for the weakest. Every championship has another order.</summary>
     public static int StrengthRank(int championship, int rival)
     {
         var order = Enumerable.Range(1, Count).ToArray();
@@ -54,8 +54,8 @@ public sealed class ComputerTeams(CareerContent content)
 
     private static int Step(int championship) => Math.Clamp(championship, 0, 21);
 
-    /// <param name="milder">How much weaker the field is for a player who is stuck, in units of half its spread.</param>
-    /// <param name="hired">Drivers who sit in the player's cars.</param>
+    /// <param name="milder">How much weaker the teams are for a player who is stuck, in units of half the field's spread.</param>
+    /// <param name="hired">The IDs of the drivers in players' cars, who can't drive for a computer team as well.</param>
     public RaceTeam Build(ChampionshipData championship, int series, int rival, int week, double milder = 0, params string[] hired)
     {
         var random = new Dice("rival", championship.ID, rival, week);
@@ -97,7 +97,7 @@ public sealed class ComputerTeams(CareerContent content)
                 Driver = driver, StatDeltas = deltas, DriverTraits = [driver.TraitIds[0]], StrategyTrait = strategy.TraitID,
                 StrategyCard = strategy.ID,
                 Engine = engine, EngineTraits = engineTraits, EngineModes = [.. engine.EngineModes.Select(slot => slot.Ids[0])],
-                // What the engine doesn't give, the parts do.
+                // The parts make up the difference between the engine's values and the team's.
                 PartsPerformance = (int)Math.Round(performance) - engine.TopSpeedBase,
                 PartsReliability = (int)Math.Round(4 * reliability) - engine.ReliabilityBase,
                 FuelEfficiencyLevel = Math.Clamp((efficiency - engine.FuelEfficiencyBase) / Math.Max(1,
@@ -108,10 +108,10 @@ public sealed class ComputerTeams(CareerContent content)
     }
 
     /// <summary>
-    /// The livery, and with it the car, that a team races with. The cars that may race
-    /// there are dealt to the teams in turn, and each team keeps its own from race to race.
+    /// The ID of a team's livery, which also decides its car. The allowed cars are
+    /// dealt to the teams in turn, and each team keeps its own from race to race.
     /// </summary>
-    /// <param name="eventData">The event that is raced in.</param>
+    /// <param name="eventData">The event in which the team races; null outside events.</param>
     public int Livery(SeriesData series, ChampionshipData championship, int rival, EventChampionshipData? eventData = null)
     {
         var all = content.Vehicles.liveryData;
@@ -126,7 +126,7 @@ public sealed class ComputerTeams(CareerContent content)
         bool IsLet(string type, LiveryPropertiesEntry livery) => content.Vehicles.championshipFilters.Find(filter => filter.name == type)?.HasVehicleID(livery.VehicleID) != false;
     }
 
-    /// <summary>Puts other drivers into a team's cars. They race as its own would have.</summary>
+    /// <summary>Replaces a team's drivers. The new ones get the skills of the old ones.</summary>
     public static void Seat(RaceTeam team, params ReadOnlySpan<DriverBalanceData> drivers)
     {
         for (var i = 0; i < drivers.Length; i++)
@@ -137,7 +137,7 @@ public sealed class ComputerTeams(CareerContent content)
         }
     }
 
-    /// <summary>The deck that shows the same numbers again on another player's screen.</summary>
+    /// <summary>Serialises a team, so that another player's game shows the same values.</summary>
     public TeamSerialized Deck(RaceTeam team) => new()
     {
         Drivers = [.. team.Cars.Select(car => new DriverSerialized { ItemId = car.Driver.ID, Upgrades = [.. car.StatDeltas] })],
@@ -145,7 +145,7 @@ public sealed class ComputerTeams(CareerContent content)
         Engines = [.. team.Cars.Select(car => new EngineSerialized
         {
             ItemId = car.Engine.ID, Upgrades = [car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel],
-            // Computer teams have repaired what harms their engines.
+            // Computer teams have all bad traits of their engines repaired.
             EngineTraitSlots = [.. car.Engine.Traits.Index().Where(trait => car.EngineTraits.Contains(trait.Item) != content.IsBadTrait(trait.Item)).Select(trait => trait.Index)],
             EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
         })],
@@ -155,15 +155,15 @@ public sealed class ComputerTeams(CareerContent content)
         [.. cards.Where(card => Unlocks.IsUnlocked(card, series, (int)championship.Class))];
 
     /// <summary>
-    /// Nobody drives for two teams. Where too few drivers are open to the player yet, those of later series fill the seats;
-    /// the two with whom every player begins stay free.
+    /// Picks a team's two drivers, so that nobody drives for two teams. If the player has unlocked too few
+    /// drivers, those of other series fill the seats. The two with whom every career begins are never picked.
     /// </summary>
     private DriverBalanceData[] Seats(ChampionshipData championship, int series, int strengthRank, string[] hired)
     {
         DriverBalanceData[] drivers = [.. content.Cards.Drivers.Where(card => !card.Removed && !FirstDrivers.Contains(card.ID))];
         new Dice("seats", championship.ID).Shuffle(drivers);
         drivers = [.. drivers.OrderBy(card => Unlocks.IsUnlocked(card, series, (int)championship.Class) ? 0 : 1 + Math.Abs(card.Series - series))];
-        // Others take over from those who have left for the player's team; everybody else stays where he was.
+        // Drivers who are in a player's car are replaced. All others stay in their teams.
         var others = new Queue<DriverBalanceData>(drivers.Skip(2 * Count).Where(card => !hired.Contains(card.ID)));
         return [.. drivers.Take(2 * Count).Select(card => hired.Contains(card.ID) ? others.Dequeue() : card).OrderBy(card => card.GetOverallStat()).Skip(2 * strengthRank).Take(2)];
     }

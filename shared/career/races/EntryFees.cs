@@ -2,10 +2,10 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>What a team pays to go on racing. A player who can't buy money with tokens any more pays what he has.</summary>
+/// <summary>Calculates the entry fees for races. A player who can't afford the fee, and has too few tokens to buy money, pays what he has.</summary>
 public static class EntryFees
 {
-    /// <summary>The price in tokens of the smallest pack of money. A player who has that many can always raise a fee.</summary>
+    /// <summary>The price of the smallest pack of money in tokens. A player with at least that many can always pay his entry fee.</summary>
     public const int TokensForMoney = 10;
 
     public static int Affordable(int price, int money, int tokens) => tokens < TokensForMoney ? Math.Min(price, money) : price;
@@ -13,7 +13,7 @@ public static class EntryFees
     public static int Money(ChampionshipData championship, int money, int tokens) => Affordable(championship.RaceEntryFee, money, tokens);
 }
 
-/// <summary>A fee that was paid for a race that hasn't been run.</summary>
+/// <summary>An entry fee for a race that hasn't taken place yet.</summary>
 public sealed class PaidFee
 {
     public GameModes Mode;
@@ -22,10 +22,10 @@ public sealed class PaidFee
     /// <summary>Identifies the fee. Null for races with friends, and for fees that were paid before games stored this number.</summary>
     public long? Number;
 
-    /// <summary>Null for fees that were paid before games stored this.</summary>
+    /// <summary>The ID of the championship; null for fees from before games stored it.</summary>
     public int? Championship;
 
-    /// <summary>The number of the event that it was paid for.</summary>
+    /// <summary>The number of the event for which the fee was paid; null outside events.</summary>
     public int? Event;
 
     public bool WasFree() => MN + PT + EC == 0;

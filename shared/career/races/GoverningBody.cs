@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The governing body's schedule. Times are server milliseconds.</summary>
+/// <summary>The schedule of votes and bans by the governing body (GMA). Times are in milliseconds of server time.</summary>
 public class GMAData { public PublicBanEvent[] PublicBanEvents = []; public T7BanEvent[] T7BanEvents = []; }
 
 public abstract class BanEvent { public long BanEndTime, BanVoteOpenTime; }
@@ -18,7 +18,7 @@ public class GmaBannedT7Strat
 {
     public string BannedStratId = "", PlayerId = "";
 
-    /// <summary>The player's profile, which the game looks up.</summary>
+    /// <summary>The player's profile. Not part of the data, but set by the game.</summary>
     [System.Text.Json.Serialization.JsonIgnore] public PlayerProfile? PlayerProfile;
 }
 
@@ -35,7 +35,10 @@ public class GMAPlayerData
     public long LastObservedPublicBanEnd, LastObservedT7BanEnd, LastSubmittedT7BanEnd;
     public string LastSubmittedT7Strat = "";
 
-    /// <summary>The pick of the week before, which holds while the next one is made.</summary>
+    /// <summary>
+    /// When the ban from the player's previous choice ends, and its strategy.
+    /// Both are kept because that ban still holds while he makes his next choice.
+    /// </summary>
     public long EarlierT7BanEnd;
     public string EarlierT7Strat = "";
 

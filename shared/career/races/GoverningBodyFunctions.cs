@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Votes and picks of the governing body.</summary>
+/// <summary>Server functions for votes and bans by the governing body (GMA).</summary>
 public interface IGoverningBodyFunctions
 {
     [WireName("GMA_CastPublicVote")] void GMA_CAST_PUBLIC_VOTE(RequestCastPublicVote request);

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The whole career ladder: the asset "SeriesAndChampionshipData".</summary>
+/// <summary>All series and championships of the career: the asset "SeriesAndChampionshipData".</summary>
 public class SeriesAndChampionshipDataAsset
 {
     public List<SeriesData> Series = [];
@@ -86,7 +86,7 @@ public class PointsDistribution
     public List<int> Points = [];
     public string Name = "", Description = "";
 
-    /// <param name="position">Counted from 1; places beyond the list score nothing.</param>
+    /// <param name="position">The finishing place, from 1. Places beyond the list get no points.</param>
     public int PointsFor(int position) => position >= 1 && position <= Points.Count ? Points[position - 1] : 0;
 }
 
@@ -116,11 +116,11 @@ public class ChampionshipRulesetData
     public string[] specDrivers = [];
     public string designDataXML = "";
 
-    /// <summary>How many dry compounds there are. If there are two, the second one is the circuit's third.</summary>
+    /// <summary>The number of dry tyre compounds. If there are two, the second one is the circuit's third compound.</summary>
     public int DryCompounds() => compoundSet == 0 ? 2 : 3;
     public SpecialTypes specialType;
 
-    /// <summary>The rules as the simulation reads them.</summary>
+    /// <summary>Converts the rules to the simulation's rule types.</summary>
     public List<VLTShared.RaceRules.RuleType> ParseRuleFlags()
     {
         var flags = new List<VLTShared.RaceRules.RuleType>();

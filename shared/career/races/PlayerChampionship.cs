@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The player's place on the ladder ("ChampionshipData").</summary>
+/// <summary>The player's progress in series and championships, stored under the key "ChampionshipData".</summary>
 public class PlayerChampionshipData
 {
     public const int NoChampionship = int.MinValue;
@@ -11,21 +11,21 @@ public class PlayerChampionshipData
     public Dictionary<string, List<int>> Results = [];
     public Dictionary<string, int> ChampionshipPoints = [];
 
-    /// <summary>Races open one after the other: those that were driven, and the next one.</summary>
+    /// <summary>Whether a race of the championship is open: each one opens after the race before it.</summary>
     public bool IsOpen(ChampionshipData championship, int race) => race <= Driven(championship);
     public int Driven(ChampionshipData championship) => Results.GetValueOrDefault(championship.IDString)?.Count ?? 0;
 }
 
-/// <summary>The race last entered ("ChampionshipRaceData").</summary>
+/// <summary>The race that the player entered last, stored under the key "ChampionshipRaceData".</summary>
 public class ChampionshipRaceData
 {
     public short Championship, RaceIndex;
 
-    /// <summary>Below 0 if unknown.</summary>
+    /// <summary>The game mode of the race; negative if unknown.</summary>
     public short GameMode = -1;
 }
 
 public class ExhbitionData { public int Index = -1, Reward; }
 
-/// <summary>Where a match runs that the player may come back to.</summary>
+/// <summary>The address of the server on which the player's match is running, so that he can return to it.</summary>
 public class PlayerInRace { public bool raceFlag; public int gameMode; public string clusterIPAddress = ""; }

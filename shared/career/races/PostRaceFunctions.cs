@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>From the chequered flag to the rewards.</summary>
+/// <summary>Server functions for the time after a race: results, rewards and drivers' experience.</summary>
 public interface IPostRaceFunctions
 {
     void PostRace_LocalSimPlayerResult(RequestPostRaceResults request);
@@ -17,7 +17,9 @@ public interface IPostRaceFunctions
 public class RequestPostRaceResults : RequestBase { public string message = ""; }
 public class SinglePlayerResultRequest : RequestBase { public int D1Pos, D2Pos, Q1, Q2, SP, FL, P, Pits; }
 
-/// <summary>Two parts of the game read this answer: one takes the counters, the other the parts and the new balances.</summary>
+/// <summary>
+/// The reply to <see cref="IPostRaceFunctions.PostRace_DoPostRaceTicks"/>, with the parts and the new balances of money and tokens.
+/// </summary>
 public class TicksAndParts : PostRaceTicksResult { public int? MN, PT; }
 
 public enum RaceResultState { Waiting, HasResult, ProcessedResult }
@@ -40,7 +42,9 @@ public class PostRaceTicksResult
     public SponsorPlayerData? sponsor;
     public PlayerSeasonPassData? seasonPass;
 
-    /// <summary>What was left over of the pass before, if that had ended since the game last asked.</summary>
+    /// <summary>
+    /// The rewards that the player hadn't claimed from the previous season pass, if this call has paid them because the pass has ended.
+    /// </summary>
     public List<GlobalPlayerResult> lastPass = [];
 }
 
@@ -51,7 +55,7 @@ public class PostRaceDriverResult
     /// <summary>The driver card's item id.</summary>
     public string ID = "";
 
-    /// <summary>What he has now, and how much of it the race has brought.</summary>
+    /// <summary>The driver's experience, and how much of it he gained in the race.</summary>
     public int XP, GainedXP;
     public bool? WillRenew;
     public List<TemporaryTrait> Traits = [];
@@ -75,7 +79,7 @@ public class RewardsResult
     public ExhbitionData? Exhibition;
     public int? ChampID;
 
-    /// <summary>The place that the sponsor asked for; 0 for none.</summary>
+    /// <summary>The finishing place that the sponsor asked for; 0 if there was no target.</summary>
     public int SponsorTarget;
     public int TournamentID, TournamentPts, TournamentPos, TournamentDayIndex;
 }
@@ -84,7 +88,7 @@ public class RewardsDelta
 {
     public int? MN, PT, EC, TT, IR;
 
-    /// <summary>Of the money, what the sponsor has paid for his target, and what drivers' traits have added.</summary>
+    /// <summary>The shares of the prize money that come from the sponsor's target and from drivers' traits.</summary>
     public int SponsorMoney, TraitMoney;
 }
 
@@ -92,11 +96,11 @@ public class AwardDevelopmentCurrencyData
 {
     public DevelopmentCurency DevCurrency = new();
 
-    /// <summary>What every player wins. What traits and a membership add is listed separately.</summary>
+    /// <summary>The materials won, by type. Those from traits and from a membership are listed separately.</summary>
     public int[] Delta = new int[9];
     public List<TraitDevItem> TraitDeltas = [];
 
-    /// <summary>The members' extra item, -1 for none.</summary>
+    /// <summary>The type of the extra material for members; -1 if there is none.</summary>
     public int DevItem = -1, Amount;
 }
 

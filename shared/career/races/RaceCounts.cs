@@ -1,9 +1,11 @@
 namespace Career;
 
-/// <summary>What a race adds to the statistics of a career. The backend keeps them, and the game counts along.</summary>
+/// <summary>
+/// Calculates what a race adds to the career statistics. The backend stores them, and the game updates its own copy in the same way.
+/// </summary>
 public static class RaceCounts
 {
-    /// <param name="isGuided">Whether the race is one of the guided first ones.</param>
+    /// <param name="isGuided">Whether this is one of the guided first races.</param>
     public static IEnumerable<(string Statistic, int Amount)> Of(RewardsResult race, bool isGuided)
     {
         if (!race.StoredResults) return [];

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Paying for a race and getting ready for it.</summary>
+/// <summary>Server functions for paying the entry fee and preparing for a race.</summary>
 public interface IRaceEntryFunctions
 {
     PayForRaceResult Championship_PayForRace(RequestPayForRace request);
@@ -24,15 +24,15 @@ public class RequestSetPlayersInRaceFlag : RequestBase
 
 public class RequestClearGroupDataSingle : RequestBase { public string id = ""; }
 
-/// <summary>The answer of paying for a race, and of getting the fee back.</summary>
+/// <summary>The reply to paying an entry fee, and to having it refunded.</summary>
 public class PayForRaceResult : PlayerRewardResult
 {
     public ExhbitionData? ExhibitionIndex;
-    /// <summary>What this race has cost: whoever can't afford the whole fee pays what he has.</summary>
+    /// <summary>The fee that was paid. A player who can't afford the whole fee pays what he has.</summary>
     public PaidFee? Fee;
     public bool HadRefund, UsingBannedStrats;
     /// <summary>Whether nothing was paid because the player's last match is still running, and he can go back to it.</summary>
     public bool IsInMatch;
-    /// <summary>If above 0, nothing was paid, because the player's last race can't be over before so many seconds.</summary>
+    /// <summary>If above 0, nothing was paid, because the player's last race can't be over yet: it takes at least this many more seconds.</summary>
     public int RaceStillOn;
 }

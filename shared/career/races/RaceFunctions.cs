@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>What a race needs of its teams.</summary>
+/// <summary>Server functions that provide the data of all teams for a race.</summary>
 public interface IRaceFunctions
 {
     List<PrepareTeamData> Servers_GetAllMatchPlayerQualifyingStats(RequestGetAllMatchPlayerQualifyingStats request);
@@ -27,7 +27,7 @@ public class PlayfabQualifyingRequest : RequestBase
     public PlayfabQualifyingPlayerData[] players = [];
     public float wetness;
 
-    /// <summary>The tread that suits the first laps. Only tyres with it help in qualifying.</summary>
+    /// <summary>The best tread for the first laps. Only tyres with this tread give a bonus in qualifying.</summary>
     public TyreSet.Tread tread;
     public short championshipID, tierID, eventID, gameMode;
 }

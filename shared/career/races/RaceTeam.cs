@@ -3,13 +3,13 @@ using DriverStats = Career.DriverBalanceData.DriverStats;
 
 namespace Career;
 
-/// <summary>One car with its three cards and the sum of its parts.</summary>
+/// <summary>A race car: its driver, engine and strategy cards, and the total values of its parts.</summary>
 public sealed class RaceCar
 {
     public required DriverBalanceData Driver;
-    /// <summary>What upgrades added to the six base stats.</summary>
+    /// <summary>The points that upgrades have added to the driver's six base stats.</summary>
     public int[] StatDeltas = new int[6];
-    /// <summary>The permanent trait and the temporary ones that are active.</summary>
+    /// <summary>The IDs of the driver's permanent trait and of his active temporary traits.</summary>
     public int[] DriverTraits = [];
     public int StrategyTrait;
     public string StrategyCard = "";
@@ -17,15 +17,15 @@ public sealed class RaceCar
     public int TopSpeedLevel, ReliabilityLevel, FuelEfficiencyLevel;
     public int[] EngineTraits = [], EngineModes = [];
     public int PartsPerformance, PartsReliability;
-    /// <summary>Seconds for a tyre change, before traits.</summary>
+    /// <summary>The duration of a tyre change in seconds, before traits.</summary>
     public float PitTime;
 
     public int BaseStat(DriverStats stat) => Driver.Stats[(int)stat] + StatDeltas[(int)stat];
 }
 
 /// <summary>
-/// A team as it races: what traits, engine, parts and headquarters make of its cars and drivers. Screens, qualifying and
-/// the race all take their numbers from here.
+/// A team's race values, calculated from traits, engines, parts and
+/// headquarters. Screens, qualifying and the race all use these values.
 /// </summary>
 public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, FrontendBonuses? bonuses = null)
 {
@@ -33,7 +33,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
 
     public readonly RaceCar[] Cars = [car1, car2];
 
-    /// <summary>Wire names of trait bonuses: a driver's own, and what a team-mate's trait gives him.</summary>
+    /// <summary>The names of trait bonuses on the six driver stats: on the driver's own, and on his team-mate's.</summary>
     private static readonly (string Own, string TeamMate)[] StatBonuses =
         [("OV", "TMOV"), ("DF", "TMDF"), ("SM", "TMSM"), ("SP", "TMSP"), ("QLY", "TMQLY"), ("RS", "TMRS")];
 
@@ -77,7 +77,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
         return Math.Clamp(engine + TraitBonus(car, "FE") + _bonuses.GetFuelEfficiencyBonus(), 0, 100);
     }
 
-    /// <summary>Race traits shorten the stop in the race itself, so they are not in this.</summary>
+    /// <summary>The duration of a tyre change in seconds, without race traits, which only work in the race itself.</summary>
     public float GetPitTime(int car)
     {
         var saved = Math.Clamp(TraitBonus(car, "PIT_PCT") / 100f, 0, 1);
@@ -85,7 +85,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
         return Math.Clamp(time, content.Engineers.minimumPitTime, content.Engineers.maxPitTime);
     }
 
-    /// <summary>Where a car stands within the performance range of a series, 0 to 1.</summary>
+    /// <summary>A car's performance within the range of a series, 0 to 1.</summary>
     public float GetPerformance01(int car, int series) =>
         Normalise(GetPerformance(car), content.Performance[series].PerformanceRange);
 
@@ -122,7 +122,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
 
     private static IEnumerable<int> TraitIds(RaceCar car) => car.DriverTraits.Append(car.StrategyTrait).Concat(car.EngineTraits);
 
-    /// <summary>The sum of one bonus over the stats traits of a car that are active now.</summary>
+    /// <summary>The total of one bonus over all stats traits of a car that are currently active.</summary>
     public int TraitBonus(int car, string bonus)
     {
         var sum = 0;

@@ -1,12 +1,12 @@
 namespace Career;
 
 /// <summary>
-/// The ten teams of the paddock. The first is the player's own by name; the other nine race in every championship and
-/// differ in what they are good at.
+/// One of the ten built-in teams. The first stands for the player's own team;
+/// the other nine race in every championship and have different strengths.
 /// </summary>
 public sealed record Rival(string Name, string Primary, string Secondary, string Tertiary, RivalCharacter Character);
 
-/// <summary>What sets a computer team apart, as small shifts of what its strength alone would give.</summary>
+/// <summary>A computer team's character: small changes to the values that follow from its strength.</summary>
 public readonly record struct RivalCharacter(int Performance, int Reliability, float PitStop, int Qualifying, int Race,
     int Starts, int Smoothness);
 
@@ -15,20 +15,20 @@ public static class Rivals
     public static readonly Rival[] All =
     [
         new("Corvane", "#138A84", "#F2EDE2", "#FF7A33", default),
-        // Quick over one lap, hard on its tyres.
+        // Fast in qualifying, hard on its tyres.
         new("Kestrel Nord", "#D0303A", "#F4EFE6", "#16181F", new(1, -3, 0, 4, 0, 1, -4)),
-        // A factory team: nothing breaks, nothing surprises.
+        // Very reliable, otherwise average.
         new("Vesterholm", "#2F62EA", "#0C1A44", "#FFD33D", new(0, 6, -0.2f, 0, 0, -2, 1)),
-        // Lives from its starts.
+        // Very good starts, poor qualifying.
         new("Solmare", "#F2B32A", "#22242E", "#E8452C", new(0, 0, 0.1f, -3, 0, 6, -1)),
         new("Arrowden", "#DCD9D2", "#2B2F3D", "#D7263D", new(1, -1, -0.3f, 1, 1, 0, -2)),
-        // Gentle hands, long stints.
+        // Easy on its tyres.
         new("Pelagos", "#8A5AC4", "#E6DFF2", "#38E0C8", new(-1, 2, 0, -2, 0, -1, 6)),
         new("Greywick", "#8FC63F", "#1D2A24", "#F2EDE2", new(-1, 4, 0.2f, -1, 2, 0, 2)),
-        // Fast crew, fragile cars.
+        // Fast pit stops, unreliable cars.
         new("Thistlow", "#EF6FA6", "#F7E9EE", "#2A1F36", new(1, -6, -0.4f, 1, 1, 1, 0)),
         new("Tarnhollow", "#4CC3E6", "#123246", "#FFFFFF", new(0, 1, 0, 2, -1, 1, 1)),
-        // Slow on Saturday, strong on Sunday.
+        // Poor qualifying, strong race pace.
         new("Ostrand", "#B9743A", "#231A18", "#F0D9B4", new(0, 2, 0.1f, -5, 5, 0, 1)),
     ];
 }

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Looking at the cards of sponsors.</summary>
+/// <summary>Server functions for sponsors' adverts, for which the player gets rewards.</summary>
 public interface IAdvertFunctions
 {
     AdvertCard Advert_NextCard();
@@ -9,7 +9,7 @@ public interface IAdvertFunctions
 
 public class RequestRetentionAdvertWatch : RequestBase { public int adIndex; }
 
-/// <summary>A sponsor's card to look at. The sponsor is -1 if there is none.</summary>
+/// <summary>The advert of a sponsor, and for how long it is shown. The sponsor is -1 if there is none.</summary>
 public class AdvertCard { public int sponsor = -1, seconds; }
 
 public class RetentionAdvertWatchResponse

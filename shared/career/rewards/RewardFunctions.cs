@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Rewards for coming back.</summary>
+/// <summary>Server functions for daily login rewards, free rewards and membership rewards.</summary>
 public interface IRewardFunctions
 {
     RetentionFreeClaimResponse Retention_ClaimFreeReward();
@@ -21,8 +21,8 @@ public class RetentionFreeClaimResponse
     public List<GlobalPlayerResult> rewards = [];
 
     /// <summary>
-    /// The drivers who would renew their contracts; the next field has those who still won't
-    /// talk. This reward also gives a player who couldn't go on racing his drivers back.
+    /// The drivers who are willing to renew their contracts; the next field has those who still
+    /// refuse. If a player couldn't go on racing, this reward also makes his drivers available again.
     /// </summary>
     public List<string>? WillRenew;
     public List<DriverCooldownData>? DriverCooldown;

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>A reward on offer.</summary>
+/// <summary>A reward that a player can get.</summary>
 public class GlobalPlayerReward
 {
     public enum RewardType
@@ -15,7 +15,7 @@ public class GlobalPlayerReward
     public string rewardItemID = "";
 }
 
-/// <summary>A reward granted. The value is what was added; the client adds it too.</summary>
+/// <summary>A reward that a player has got. The value is the amount added, which the client also adds to its own balance.</summary>
 public class GlobalPlayerResult
 {
     public GlobalPlayerReward.RewardType rewardType;

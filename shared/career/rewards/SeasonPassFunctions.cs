@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The rewards along the season pass.</summary>
+/// <summary>Server functions for the rewards of the season pass.</summary>
 public interface ISeasonPassFunctions
 {
     SeasonPassClaimResult SeasonPass_Claim(RequestSeasonPassClaim request);
@@ -21,6 +21,8 @@ public class SeasonPassClaimResult
     public int seasonPassID, level, path;
     public List<GlobalPlayerResult> rewardsClaimed = [];
 
-    /// <summary>What was left over of the pass before, if that had ended since the game last asked.</summary>
+    /// <summary>
+    /// The rewards that the player hadn't claimed from the previous season pass, if this call has paid them because the pass has ended.
+    /// </summary>
     public List<GlobalPlayerResult> lastPass = [];
 }

@@ -1,12 +1,12 @@
 namespace Career;
 
-/// <summary>How far a pass has been driven, and what a player gets from its levels.</summary>
+/// <summary>The rules of the season pass: progress by races, and the rewards of its levels.</summary>
 public static class SeasonPassRules
 {
     public static bool IsReached(SeasonPassDataEntry pass, int races, int level) =>
         level >= 0 && level < Math.Min(pass.levels, pass.levelupTotalValues.Length) && races >= pass.levelupTotalValues[level];
 
-    /// <summary>How many levels have been reached, the races since the last one, and how many the next one takes.</summary>
+    /// <summary>The number of levels reached, the races since the last one, and the races that the next level takes.</summary>
     public static (int Reached, int Progress, int Need) Progress(SeasonPassDataEntry pass, int races)
     {
         var reached = pass.levelupTotalValues.TakeWhile(total => total <= races).Count();
@@ -15,7 +15,7 @@ public static class SeasonPassRules
         return (reached, last, last);
     }
 
-    /// <summary>The first reward of a level that is for players of this series and class.</summary>
+    /// <summary>The player's reward for a level: the first one that is open to his series and class.</summary>
     public static SeasonPassReward? For(SeasonPassReward[] rewards, int series, int championshipClass) =>
         Array.Find(rewards, reward => !reward.hasRequirements || (series >= reward.minSeries && championshipClass >= reward.minClass));
 }

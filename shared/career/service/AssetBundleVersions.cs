@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Which bundles shipped with the game, each with its version and a sum over its content.</summary>
+/// <summary>The asset bundles that were shipped with the game, each with its version and checksum.</summary>
 public sealed class AssetBundleVersionsAsset
 {
     public sealed class StringIntUintTuple

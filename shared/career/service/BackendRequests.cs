@@ -1,20 +1,20 @@
 namespace Career;
 
-/// <summary>An answer that says no more than that it worked.</summary>
+/// <summary>The empty reply to a request that has succeeded.</summary>
 public sealed class DoneReply;
 
 // ---- session ----
 
-/// <summary>Logs a device in. The answer brings everything that the game needs to start.</summary>
-/// <param name="IsSeasoned">Whether a new team starts with the first steps and the first series completed, if the backend allows that.</param>
-/// <param name="Newcomer">Whether a new player starts with the first steps; otherwise his team is founded already.</param>
-/// <param name="Run">Tells apart games that are open at the same time with the same device ID, which is copied along with a game's folder.</param>
+/// <summary>Logs a device in. The reply contains everything that the game needs to start.</summary>
+/// <param name="IsSeasoned">Whether a new team starts with the tutorial and the first series completed, if the backend allows that.</param>
+/// <param name="Newcomer">Whether a new player starts with the tutorial. Otherwise his team has already been set up.</param>
+/// <param name="Run">A random ID for each start of the game. It distinguishes games that run at the same time with a copied device ID.</param>
 public sealed record LoginRequest(string DeviceId, bool CreateAccount = true, bool IsSeasoned = false, bool Newcomer = false, string? Run = null) : BackendRequest<LoginReply>;
 
 public sealed class LoginReply
 {
     public string PlayerId = "";
-    /// <summary>What other services ask for as proof of this login. A secret: never logged.</summary>
+    /// <summary>The session ticket, with which other services check this login. A secret: never log it.</summary>
     public string SessionTicket = "";
     public string EntityId = "", EntityType = "title_player_account";
     public bool NewlyCreated;
@@ -42,24 +42,27 @@ public sealed class LoginPayload
     public Dictionary<string, int> VirtualCurrency = [];
 }
 
-/// <summary>Lets another identity open the player's account as well. One that opens somebody else's is refused.</summary>
+/// <summary>
+/// Links another identity to the player's account, so that it can log in there
+/// too. Refused if it belongs to another player's account, unless it moves.
+/// </summary>
 /// <param name="Moves">Whether the identity opens this account from now on even if it opened another one before.</param>
 public sealed record LinkIdentityRequest(string Identity, bool Moves = false) : BackendRequest<DoneReply>;
 
-/// <summary>Takes an identity away from the account; the last one stays.</summary>
+/// <summary>Unlinks an identity from the account. The last one can't be removed.</summary>
 public sealed record UnlinkIdentityRequest(string Identity) : BackendRequest<DoneReply>;
 
-/// <summary>Makes a key that opens the career on any machine. An older one opens nothing from then on.</summary>
+/// <summary>Makes a recovery key, which opens the career on any machine. The previous key stops working.</summary>
 public sealed record MakeRecoveryKeyRequest : BackendRequest<RecoveryKeyReply>;
 
-/// <summary>The key is sent only this once: the backend itself keeps no more than its hash.</summary>
+/// <summary>The new recovery key. It is sent only once, because the backend stores just its hash.</summary>
 public sealed class RecoveryKeyReply { public string Key = ""; }
 
-/// <summary>Which career a key opens, to be asked before it takes the place of another.</summary>
+/// <summary>Finds the career that a recovery key opens, so that the player can check it before it replaces his current one.</summary>
 public sealed record FindCareerRequest(string Key) : BackendRequest<FoundCareerReply>;
 public sealed class FoundCareerReply { public string PlayerId = "", Team = ""; public int Series; public DateTime? LastPlayed; }
 
-/// <summary>Shows the player's name and picture to those he has raced with, or no longer.</summary>
+/// <summary>Shows the player's name and picture to players he has raced with, or hides them again.</summary>
 /// <param name="Picture">A small PNG as text; null for the team's badge.</param>
 public sealed record LinkProfileRequest(bool Linked, string? Picture = null) : BackendRequest<DoneReply>;
 public sealed record GetPictureRequest(string PlayerId) : BackendRequest<PictureReply>;
@@ -70,7 +73,7 @@ public sealed class ServerTimeReply { public DateTime Time; }
 
 // ---- server functions ----
 
-/// <param name="CallId">Given by callers that may send a call again: the same id is answered again, but happens once.</param>
+/// <param name="CallId">Identifies a call that may be sent again: it runs only once, and the repeat gets the same answer.</param>
 public sealed record ExecuteFunctionRequest(string Function, string ArgumentJson, string? CallId = null)
     : BackendRequest<FunctionReply>;
 
@@ -92,15 +95,18 @@ public sealed class FunctionReply
 
 public sealed class FunctionFailure { public string Error = "", Message = "", StackTrace = ""; }
 
-/// <summary>How a server function refuses inside an otherwise successful reply.</summary>
+/// <summary>A server function's refusal, sent as the result of a successful reply.</summary>
 public sealed class ErrorDetails { public string? errorDetails, stackTrace; }
 
 // ---- reads ----
 
-/// <summary>Remote configuration by stored key; all of it when no key is named. Unknown keys are left out.</summary>
+/// <summary>
+/// Reads values of the remote configuration by their stored keys; all
+/// values if <paramref name="Keys"/> is null. Unknown keys are left out.
+/// </summary>
 public sealed record GetTitleDataRequest(IReadOnlyList<string>? Keys = null) : BackendRequest<DataReply>;
 
-/// <summary>Read-only player data by key; one's own unless a player is named, whose public keys then are answered.</summary>
+/// <summary>Reads read-only player data by key: the caller's own, or the public keys of the player with <paramref name="PlayerId"/>.</summary>
 public sealed record GetReadOnlyDataRequest(IReadOnlyList<string>? Keys = null, string? PlayerId = null)
     : BackendRequest<DataReply>;
 
@@ -125,13 +131,13 @@ public sealed class PlayerProfile
     public List<string> Tags = [];
     public DateTime Created;
     public DateTime? LastLogin;
-    /// <summary>Told to the player alone.</summary>
+    /// <summary>The player's e-mail address. Only sent to the player himself.</summary>
     public string? ContactEmail;
-    /// <summary>Whether a recovery key opens this career; told to the player alone.</summary>
+    /// <summary>Whether the career has a recovery key. Only sent to the player himself.</summary>
     public bool Secured;
 }
 
-/// <summary>Where a bundle can be downloaded, or a file address when the game runs alone.</summary>
+/// <summary>Asks for the download address of an asset bundle; a file address when the game runs without a server.</summary>
 public sealed record GetContentAddressRequest(string Key) : BackendRequest<ContentAddressReply>;
 public sealed class ContentAddressReply { public string Url = ""; }
 
@@ -141,17 +147,17 @@ public sealed class TitleNewsItem
 {
     public string NewsId = "", Title = "", Body = "";
 
-    /// <summary>In UTC. Authors may write it in their own time zone.</summary>
+    /// <summary>The time in UTC. News files may give it in any time zone.</summary>
     public DateTime Timestamp { get; set => field = value.Kind == DateTimeKind.Local ? value.ToUniversalTime() : value; }
 }
 
 // ---- boards ----
 
-/// <summary>A piece of a board. Positions count from 0.</summary>
+/// <summary>Reads part of a leaderboard. Positions count from 0.</summary>
 public sealed record GetLeaderboardRequest(string StatisticName, int StartPosition = 0, int MaxResultsCount = 100,
     int? Version = null, bool FriendsOnly = false) : BackendRequest<LeaderboardReply>;
 
-/// <summary>The places around a player, one's own unless another is named.</summary>
+/// <summary>Reads the part of a leaderboard around a player: the caller if <paramref name="PlayerId"/> is null.</summary>
 public sealed record GetLeaderboardAroundPlayerRequest(string StatisticName, int MaxResultsCount = 1,
     string? PlayerId = null, int? Version = null, bool FriendsOnly = false) : BackendRequest<LeaderboardReply>;
 
@@ -162,15 +168,15 @@ public sealed class LeaderboardEntry
     public string PlayerId = "", DisplayName = "", AvatarUrl = "";
     public int Position, StatValue;
 
-    /// <summary>How the team shows itself; nothing for those who never chose.</summary>
+    /// <summary>The cosmetics that the team has chosen; empty if it never chose any.</summary>
     public Dictionary<string, string> Cosmetics = [];
 
     public VIPStatus Membership;
 
-    /// <summary>Others have complained about the name: it is not shown.</summary>
+    /// <summary>Whether the team's name is hidden, because other players have reported it.</summary>
     public bool SanitiseName;
 
-    /// <summary>"T_7_2_1": in tournament 7 the team has run one race on its third day.</summary>
+    /// <summary>Tags such as "T_7_2_1": in tournament 7, the team has run one race on the third day.</summary>
     public List<string> Tags = [];
 }
 
@@ -193,16 +199,16 @@ public sealed class StoreItem
 {
     public string ItemId = "";
     public Dictionary<string, uint> VirtualCurrencyPrices = [];
-    /// <summary>JSON text.</summary>
+    /// <summary>Further properties of the item, as JSON.</summary>
     public string CustomData = "";
 }
 
-/// <summary>Buys an item. The price is the one shown; the purchase is refused when the catalogue holds another.</summary>
-/// <param name="CallId">As with server functions: sent again under the same id, it is bought once.</param>
+/// <summary>Buys an item at the price that the player was shown. Refused if the catalogue has another price by now.</summary>
+/// <param name="CallId">Identifies a purchase that may be sent again, so that the item is bought only once.</param>
 public sealed record PurchaseItemRequest(string ItemId, string VirtualCurrency, int Price, string? StoreId = null, string? CallId = null)
     : BackendRequest<PurchaseReply>;
 
-/// <summary>The new balances and everything that came with the purchase.</summary>
+/// <summary>The new currency balances and everything that was bought.</summary>
 public sealed class PurchaseReply : PlayerRewardResult
 {
     /// <summary>
@@ -220,9 +226,9 @@ public sealed class DisplayNameReply { public string DisplayName = ""; }
 public sealed record UpdateContactEmailRequest(string Email) : BackendRequest<DoneReply>;
 public sealed record UpdateAvatarUrlRequest(string ImageUrl) : BackendRequest<DoneReply>;
 
-/// <summary>What boards and their readers agree on.</summary>
+/// <summary>Conventions that the backend's leaderboards share with the code that reads them.</summary>
 public static class BoardConventions
 {
-    /// <summary>An account that stands last on every board: its position is the number of players, or of votes.</summary>
+    /// <summary>The ID of an extra last entry on every leaderboard. Its position is the number of players, or of votes.</summary>
     public const string CountId = "C0C0C0C0C0C0C0C0";
 }

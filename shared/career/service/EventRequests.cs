@@ -1,22 +1,25 @@
 namespace Career;
 
-/// <summary>The player lets his play be recorded, under a random name of this installation. The answer is the key for its packages.</summary>
+/// <summary>
+/// Starts to record analytics events after the player has agreed, under a random ID of
+/// this installation. The reply contains the key with which event packages are signed.
+/// </summary>
 public sealed record StartEventsRequest(string Source) : BackendRequest<EventsKeyReply>;
 
 public sealed class EventsKeyReply
 {
-    /// <summary>A secret: never logged.</summary>
+    /// <summary>The key for the checksums of event packages. A secret: never log it.</summary>
     public string Key = "";
 }
 
-/// <summary>Some events as one JSON text, with its checksum under the installation's key.</summary>
+/// <summary>Sends several analytics events as JSON, with a checksum made with the installation's key.</summary>
 public sealed record EventPackageRequest(string Source, string Checksum, string Body) : BackendRequest<EventPackageReply>;
 
-/// <summary>What is known of the sender, as JSON.</summary>
+/// <summary>The date since which the sender's events have been recorded, as JSON.</summary>
 public sealed class EventPackageReply { public string Answer = ""; }
 
-/// <summary>How well the sending of events works, as JSON.</summary>
+/// <summary>Sends statistics about the transmission of analytics events, as JSON.</summary>
 public sealed record EventCounterRequest(string Source, string Body) : BackendRequest<DoneReply>;
 
-/// <summary>Deletes everything that came from the installation.</summary>
+/// <summary>Deletes all analytics events that an installation has sent.</summary>
 public sealed record ForgetEventsRequest(string Source) : BackendRequest<DoneReply>;

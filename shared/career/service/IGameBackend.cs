@@ -1,44 +1,47 @@
 namespace Career;
 
 /// <summary>
-/// Gives access to everything that is stored: accounts, player data, shop and boards. One instance is one player's
-/// connection; it keeps the session that <see cref="LoginRequest"/> opens, and every later request speaks for that player.
+/// A player's connection to the backend: accounts, player data, shop and leaderboards. It keeps the
+/// session that <see cref="LoginRequest"/> opens, and sends all later requests for that player.
 /// </summary>
 public interface IGameBackend : IDisposable
 {
-    /// <summary>Hands a request over. Its one answer arrives in a later <see cref="Update"/>, never inside this call.</summary>
+    /// <summary>Sends a request. One of the two callbacks is called once, during a later <see cref="Update"/> and never inside this call.</summary>
     void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError)
         where TReply : class;
 
-    /// <summary>Delivers the answers that have arrived. Called once per frame, on the thread that owns the callbacks.</summary>
+    /// <summary>Calls the callbacks of all replies that have arrived. Call once per frame, on the thread that owns the callbacks.</summary>
     void Update();
 
-    /// <summary>Ends the session and drops requests that still wait; the next one must be a login.</summary>
+    /// <summary>Ends the session and drops all waiting requests. The next request must be a login.</summary>
     void ForgetSession();
 
-    /// <summary>False while nothing answers; it comes back by itself.</summary>
+    /// <summary>Whether the backend can be reached. The connection is restored automatically.</summary>
     bool IsReachable => true;
 
-    /// <summary>Whether requests are answered in their order and no answer gets lost, so that none has to wait for the one before.</summary>
+    /// <summary>
+    /// Whether requests are answered in order and no reply gets lost. The
+    /// game then needn't wait for one reply before it sends the next request.
+    /// </summary>
     bool KeepsOrder => false;
 }
 
-/// <summary>Something that can be asked of the backend, and the type of the answer.</summary>
+/// <summary>A request to the backend, with the type of its reply.</summary>
 public abstract record BackendRequest<TReply> where TReply : class;
 
-/// <summary>A refused or failed request. A server function that refuses answers with <see cref="ErrorDetails"/> instead.</summary>
+/// <summary>The error of a refused or failed request. Server functions refuse with <see cref="ErrorDetails"/> instead.</summary>
 public sealed class BackendError
 {
     public int Code;
     public string Message = "";
-    /// <summary>The request, or the server function's name.</summary>
+    /// <summary>The name of the request, or of the server function.</summary>
     public string Endpoint = "";
     public Dictionary<string, List<string>>? Details;
 
     public override string ToString() => $"{Code}: {Endpoint} {Message}";
 }
 
-/// <summary>The codes that callers tell apart. After a transient error, it is worth sending the same request again.</summary>
+/// <summary>The error codes that callers handle. After a transient error, it is worth sending the same request again.</summary>
 public static class BackendErrorCode
 {
     public const int InvalidRequest = 1000, AccountNotFound = 1001, InvalidName = 1002, NameTaken = 1003,

@@ -2,50 +2,50 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>Which race a player has paid for. Players with equal criteria race each other.</summary>
-/// <param name="Race">Its number in the championship; -1 where nobody chooses one.</param>
+/// <summary>The race that a player has paid for. Players with equal criteria race each other.</summary>
+/// <param name="Race">The race's number in the championship; -1 in modes without a choice of races.</param>
 public sealed record MatchCriteria(GameModes Mode, int Series, int Championship, int Race)
 {
-    /// <summary>What friends have settled in their room; null for other races.</summary>
+    /// <summary>The race that friends have set up in their room; null for other races.</summary>
     public LobbyRace? Lobby { get; init; }
 }
 
 public sealed record LobbyRace(PWFRaceDetails Details, PWFLobbyOptions Options);
 
-/// <summary>What a player may do in a room of friends.</summary>
-/// <param name="MayRaceAlone">Whether he may race against computer teams only.</param>
+/// <summary>A player's permissions in a room for races with friends.</summary>
+/// <param name="MayRaceAlone">Whether the player may start a race without any friends, against computer teams only.</param>
 public sealed record LobbyPass(int Series, bool MayRaceAlone, ulong Luck);
 
-/// <summary>A match as it was drawn when it was opened. Nothing that a player does afterwards changes it.</summary>
+/// <summary>A match's circuit, weather and teams, drawn when the match is opened. Nothing that a player does afterwards changes them.</summary>
 public sealed class MatchPlan
 {
     public string Id = "";
     public MatchCriteria Wish = new(GameModes.NotSet, 0, 0, -1);
     public int Circuit, Layout, Length, Ruleset;
 
-    /// <summary>-1 for a dry race.</summary>
+    /// <summary>The index of the weather curve; -1 for a dry race.</summary>
     public int WeatherCurve = -1;
     public ulong Seed;
 
-    /// <summary>The ten teams at their places.</summary>
+    /// <summary>The ten teams, indexed by team number.</summary>
     public RSPPlayerData[] Teams = [];
     public short[] Skills = [];
 
-    /// <summary>How good the two cars of each team are in qualifying, before tyres and luck.</summary>
+    /// <summary>The qualifying performance of each team's two cars, before tyres and luck.</summary>
     public int[][] Powers = [];
 
-    /// <summary>The cars and drivers of the teams, as the simulation reads them.</summary>
+    /// <summary>The teams' cars and drivers, as JSON for the simulation.</summary>
     public string Decks = "";
     public RaceRules.RuleType[] Rules = [];
 
-    /// <summary>The file that changes the balance for these rules; empty for most.</summary>
+    /// <summary>The name of the file that changes the simulation's balance for these rules, without its extension; empty for most rules.</summary>
     public string Design = "";
 
-    /// <summary>What friends have settled, as the simulation reads it.</summary>
+    /// <summary>The options that friends have chosen for the race, serialised for the simulation.</summary>
     public byte[] Options = [];
 
-    /// <summary>All that the simulation has to know before the teams come.</summary>
-    /// <param name="laps">Null for as many as the length asks for.</param>
+    /// <summary>The simulation's configuration for this match, without the teams.</summary>
+    /// <param name="laps">The number of laps; null to derive it from the race length.</param>
     public MSG_Wrapper_SetupDesignDataConfig CreateConfig(int? laps = null)
     {
         var config = SimContent.CreateConfig(new((VLTShared.Circuit.ECircuit)Circuit, Layout, (RaceSessionLength)Length) { WeatherCurve = WeatherCurve, Laps = laps });
@@ -55,42 +55,45 @@ public sealed class MatchPlan
     }
 }
 
-/// <summary>A match server as players find it.</summary>
-/// <param name="Instance">New with every start, so that nobody waits for matches that went down with the last one.</param>
-/// <param name="Certificate">PEM, without the key.</param>
-/// <param name="Host">The player in whose game it runs; null if it runs by itself.</param>
-/// <param name="Version">The version of the games that it lets in, which is the backend's own.</param>
+/// <summary>A match server's address, load and version, by which players are sent to it.</summary>
+/// <param name="Instance">An ID that is new with every start of the server, so that no player waits for matches from before a restart.</param>
+/// <param name="Certificate">The server's certificate in PEM format, without the private key.</param>
+/// <param name="Host">The player in whose game the server runs; null for a dedicated server.</param>
+/// <param name="Version">The game version that the server accepts; the same as the backend's own.</param>
 public sealed record MatchServerReport(string Instance, string Address, string Certificate, int Players, int Capacity, string? Host = null, string Version = "");
 
 /// <summary>
-/// What only a match server may ask of the backend. It is called from threads of its own and may take its time. There is no
-/// way to it over the network.
+/// The backend's methods for match servers. They are called from the match
+/// server's own threads and may block. They can't be called over the network.
 /// </summary>
 public interface IMatchBackend
 {
-    /// <summary>Whether the session with this ticket is that player's.</summary>
+    /// <summary>Whether the session ticket belongs to this player.</summary>
     bool IsPlayer(string id, string ticket);
 
     /// <returns>Null if the player has paid for no such race.</returns>
     MatchCriteria? GetCriteria(string player, GameModes mode);
 
-    /// <summary>Whether any other player is online who could join these.</summary>
+    /// <summary>Whether any player apart from these is online. He might still join them.</summary>
     bool IsAnybodyElseAbout(IReadOnlyCollection<string> players);
 
-    /// <summary>Draws circuit, weather and opponents, freezes the teams and moves the fees into the match. Whoever hasn't paid is left out.</summary>
-    /// <param name="id">Chosen by the server: where no answer comes, it can still cancel what may have been opened.</param>
-    /// <exception cref="InvalidOperationException">There can be no such match.</exception>
+    /// <summary>
+    /// Opens a match: draws circuit, weather and opponents, and copies the players'
+    /// teams and entry fees into the match. Players who haven't paid are left out.
+    /// </summary>
+    /// <param name="id">The match ID, chosen by the match server so that it can cancel the match even if no answer arrives.</param>
+    /// <exception cref="InvalidOperationException">No match can be opened with these criteria.</exception>
     MatchPlan Open(string server, string id, MatchCriteria criteria, IReadOnlyList<string> players);
 
-    /// <summary>The grid. Tyres that nobody chose are picked.</summary>
-    /// <param name="tyres">Two for each team, in the order of the places.</param>
-    /// <param name="tread">The tread that suits the first laps.</param>
+    /// <summary>Runs qualifying and returns the grid. Picks tyres for teams that haven't chosen any.</summary>
+    /// <param name="tyres">Two tyre choices for each team, in the order of <see cref="MatchPlan.Teams"/>.</param>
+    /// <param name="tread">The best tread for the first laps.</param>
     RSPPlayerQualifyingData[] Qualify(MatchPlan match, short[][] tyres, TyreSet.Tread tread);
 
-    /// <summary>The result counts once, however often it comes.</summary>
+    /// <summary>Stores the result of a match. Storing it again changes nothing.</summary>
     void Store(MatchPlan match, PlayfabPlayerResults results);
 
-    /// <summary>Ends a match without a result: the fees go back to those who are still in it.</summary>
+    /// <summary>Ends a match without a result, and returns the entry fees to the players who are still in it.</summary>
     void Cancel(MatchPlan match);
 
     /// <summary>
@@ -99,23 +102,23 @@ public interface IMatchBackend
     /// </summary>
     bool IsIn(MatchPlan match, string player);
 
-    /// <summary>The player gives the race up, and with it the fee.</summary>
+    /// <summary>Removes a player who gives up the race. He loses his entry fee.</summary>
     void Leave(MatchPlan match, string player);
 
-    /// <summary>Call every few seconds, otherwise players are sent to other servers.</summary>
-    /// <returns>The two letters by which games find rooms on this server; no other has them.</returns>
+    /// <summary>Reports the match server's state. Call every few seconds, otherwise players are sent to other servers.</summary>
+    /// <returns>The two letters that end the codes of this server's rooms. No other server has the same.</returns>
     string Report(MatchServerReport server);
 
-    /// <summary>Where friends can race.</summary>
+    /// <summary>The circuits that can be chosen for races with friends.</summary>
     IReadOnlyList<CircuitEntry> LobbyCircuits { get; }
 
-    /// <summary>The player is in the room with this code from now on, so that his game finds back there.</summary>
+    /// <summary>Call when a player enters a room, so that his game can return to it.</summary>
     /// <returns>Null for a player who may not race with friends yet, or is in a race elsewhere.</returns>
     LobbyPass? EnterLobby(string player, string code);
 
-    /// <summary>Nothing happens when he is in another room by now.</summary>
+    /// <summary>Call when a player leaves a room. Does nothing if he is in another one by now.</summary>
     void LeaveLobby(string player, string code);
 
-    /// <summary>The server stops; its matches are over.</summary>
+    /// <summary>Call when a match server stops. Its matches count as over from then on.</summary>
     void Close(string server);
 }

@@ -1,8 +1,8 @@
 namespace Career;
 
 /// <summary>
-/// A file that only its owner may read: whoever has it can pass for him. It is there whole or not at all, since half a key on a full
-/// disk would lock him out.
+/// Writes a key to a file that only its owner can read, because anyone with the key can log
+/// in as him. The file is replaced as a whole, so that a full disk can't leave half a key.
 /// </summary>
 public static class KeyFile
 {

@@ -1,20 +1,20 @@
 namespace Career;
 
 /// <summary>
-/// The player who sends a request, the version of his game, and his race by the number
-/// of its fee. The server doesn't trust this ID: it knows the player by his session.
+/// The sender of a request: his game's version, his player ID, and his race by the number of its
+/// entry fee. The server doesn't trust this ID, because it knows the player from his session.
 /// </summary>
 public readonly record struct RequestIdentity(string Version, string PlayerId, long? Race = null);
 
-/// <summary>What every argument of a server function begins with.</summary>
+/// <summary>The base class of all server-function arguments.</summary>
 public class RequestBase
 {
-    /// <summary>Answers for the game that runs on this thread; the client sets it when it starts.</summary>
+    /// <summary>Returns the identity of the game that runs on this thread. Set by the client when it starts.</summary>
     [ThreadStatic] public static Func<RequestIdentity>? Identity;
 
     public string version, currentPlayerId;
 
-    /// <summary>The race that the player had paid for last when the game sent this request, by the number of its fee.</summary>
+    /// <summary>The last race for which the player had paid when the game sent this request, by the number of its entry fee.</summary>
     public long? race;
 
     public RequestBase() => (version, currentPlayerId, race) = Identity?.Invoke() ?? new("", "");

@@ -3,31 +3,31 @@ using System.Reflection;
 namespace Career;
 
 /// <summary>
-/// All that the game can ask the backend to do. A function is declared once, in the interface of its subject: the backend implements
-/// it, in a class of the same name, and the game calls it by <c>BackendCalls.Send</c>. Another subject has its interface here.
+/// All server functions. Each is declared once, in the interface of its subject. The backend implements it in a class
+/// of the same name, and the game calls it with <c>BackendCalls.Send</c>. Add interfaces for new subjects here.
 /// </summary>
 public interface IServerFunctions : IAccountFunctions, IAdvertFunctions, IBoardFunctions, ICarFunctions, IChampionshipFunctions, ICosmeticFunctions,
     ICustomEngineFunctions, IDilemmaFunctions, IDriverFunctions, IEngineFunctions, IEventFunctions, IFactoryFunctions, IFriendFunctions,
     IGoverningBodyFunctions, IGroupFunctions, IPartsFunctions, IPostRaceFunctions, IRaceEntryFunctions, IRaceFunctions, IRewardFunctions,
     ISeasonPassFunctions, IShopFunctions, ISponsorFunctions, IStaffFunctions, ITeamFunctions, ITournamentFunctions, ITutorialFunctions;
 
-/// <summary>A function's name on the wire, where that isn't its own.</summary>
+/// <summary>Sets the name of a server function in requests, if it differs from the method's name.</summary>
 [AttributeUsage(AttributeTargets.Method)]
 public sealed class WireNameAttribute(string name) : Attribute
 {
     public string Name => name;
 }
 
-/// <summary>A call as it travels: it is written down here instead of being carried out.</summary>
+/// <summary>Records a call of a server function, so that it can be sent to the backend.</summary>
 public class FunctionCall : DispatchProxy
 {
     public const string Version = "_2024.1.0";
 
-    /// <summary>The function's name on the wire.</summary>
+    /// <summary>The function's name in the request.</summary>
     public string Function { get; private set; } = "";
     public RequestBase Request { get; private set; } = null!;
 
-    /// <param name="call">Calls one function, as in <c>server => server.Driver_RenewContract(new() { DriverID = id })</c>.</param>
+    /// <param name="call">Calls one server function, as in <c>server => server.Driver_RenewContract(new() { DriverID = id })</c>.</param>
     public static FunctionCall Of(Action<IServerFunctions> call)
     {
         var paper = Create<IServerFunctions, FunctionCall>();

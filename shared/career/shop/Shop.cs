@@ -2,13 +2,13 @@ using System.Text.Json.Serialization;
 
 namespace Career;
 
-/// <summary>An item for sale, as the store files hold it.</summary>
+/// <summary>An item for sale, as stored in the shop's files.</summary>
 public class ShopItem
 {
     public string ItemId = "", ItemClass = "";
     public Dictionary<string, int> Prices = [];
     public StoreItemDetails Details = new();
-    /// <summary>How long it lasts once bought; 0 for ever.</summary>
+    /// <summary>For how many days the item lasts after the purchase; 0 for ever.</summary>
     public int Days;
 }
 
@@ -24,11 +24,11 @@ public class StoreItemDetails
     public DateTime? SaleEndTime;
     public GameEnums.StorePlatform Platform;
 
-    // Short names that a catalogue may use as well.
+    // Alternative short names of properties in catalogues.
     public GameEnums.StoreSections S { set => SS = value; }
     public GameEnums.StorePlatform SP { set => Platform = value; }
 
-    /// <summary>In milliseconds since 1970.</summary>
+    /// <summary>When the sale ends, in milliseconds since 1970.</summary>
     public long SET { set => SaleEndTime = DateTimeOffset.FromUnixTimeMilliseconds(value).UtcDateTime; }
 
     public bool IsAvailableForRank(int series) => L <= series && (LM == 0 || series <= LM);
@@ -41,7 +41,7 @@ public class StoreBundle
     public int? MN, PT, LT, IR;
     public List<StoreBundleItem>? items;
 
-    /// <summary>Another name for them. A list without a getter would never be read.</summary>
+    /// <summary>Another name for <see cref="items"/>. It has a getter because a list without one would not be read.</summary>
     [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public List<StoreBundleItem>? I { get => null; set => items = value; }
 
     public List<string>? Ba, Lo, Bg, Mo;
@@ -54,5 +54,5 @@ public class DealEndTime { public string StoreID = "", ItemID = ""; public DateT
 public class LiveryStoreEntry { public int ID; public int[] Liveries = []; }
 public class LiveryStoreSettings { public bool showLockedItems; }
 
-/// <summary>A present to everybody who played before a certain version.</summary>
+/// <summary>The version of the developers' current gift. Each player gets it once.</summary>
 public static class DeveloperGift { public const string Current = "1.05"; }

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Deals of the day, and what a purchase brought.</summary>
+/// <summary>Server functions for the daily deals and for purchases.</summary>
 public interface IShopFunctions
 {
     List<StoreDeal> Store_GetDailyDeals();
@@ -20,5 +20,5 @@ public class GiftResult : PlayerRewardResult { public List<string> gifts = []; }
 public class BundleMaterialsData { public int? C1, C2, C3, R1, R2, R3, L1, L2, L3; }
 public class BundleCosmeticData { public List<string>? Ba, Lo, Bg, Mo; public List<int>? Ve, Li; }
 
-/// <summary>One deal of the day: which item of which store fills a slot, and for how long.</summary>
+/// <summary>A daily deal: the item, its store, the slot that it fills, and how long it lasts.</summary>
 public class StoreDeal { public string SlotID = "", ItemID = "", StoreID = ""; public int DaysRemaining; public DateTime RefreshTime; }

@@ -1,19 +1,22 @@
 namespace Career;
 
-/// <summary>What the shop has for whom. The game shows things by the same rules by which the backend sells them.</summary>
+/// <summary>The rules on what the shop offers to which player. The game and the backend both use them.</summary>
 public static class ShopRules
 {
     public const string DefaultStore = "Default", DealsStore = "DailyDeals", EventStore = "Events", DailySlot = "Daily";
 
-    /// <summary>The liveries of the day: the authored days follow one another and begin again.</summary>
+    /// <summary>The liveries on offer today. The list of days repeats when it ends.</summary>
     public static int[] LiveriesOfDay(LiveryStoreEntry[] days, int day) =>
         days.Length == 0 ? [] : days[(day % days.Length + days.Length) % days.Length].Liveries;
 
-    /// <summary>What a player has already, as far as the shop must know.</summary>
+    /// <summary>The player's belongings that matter to the shop.</summary>
     public sealed record Belongings(VehicleOwnership Garage, Func<int, LiveryPropertiesEntry?> Livery, Func<CosmeticType, string, bool> HasLook,
         Func<string, bool> HasCard, int Research, int MostResearch);
 
-    /// <summary>Whether everything in it would be new and of use: nobody pays for what he has or can't use.</summary>
+    /// <summary>
+    /// Whether everything in a bundle is new and useful to the player, so
+    /// that he doesn't pay for things that he already has or can't use.
+    /// </summary>
     public static bool BringsAll(StoreBundle? bundle, Belongings own)
     {
         if (bundle == null) return true;

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Contracts with sponsors.</summary>
+/// <summary>Server functions for sponsor contracts.</summary>
 public interface ISponsorFunctions
 {
     SponsorOptionResponse Sponsor_GetOptions();

@@ -1,12 +1,12 @@
 namespace Career;
 
-/// <summary>The place that the sponsor asks for in a race: where the player's better car ends in three races of four.</summary>
+/// <summary>Calculates a sponsor's target for a race: the place that the player's better car reaches in three races out of four.</summary>
 public static class SponsorTarget
 {
     private const int Field = 20;
 
-    /// <param name="offset">Places behind the weaker car's rank in qualifying power.</param>
-    /// <returns>0 when the player has no car in the field.</returns>
+    /// <param name="offset">How many places the target lies behind the weaker car's rank by qualifying power.</param>
+    /// <returns>The place, from 1; 0 if the player isn't in the race.</returns>
     public static int Of(IReadOnlyCollection<PrepareTeamData> teams, string player, int offset)
     {
         if (teams.FirstOrDefault(team => team.PlayFabId == player) is not { } own) return 0;

@@ -13,7 +13,7 @@ public class SponsorPlayerData
     public bool raceComplete;
 }
 
-/// <summary>The asset "SponsorsData".</summary>
+/// <summary>The balance of sponsors: the asset "SponsorsData".</summary>
 public class SponsorsDataAsset { public List<SponsorObjective> Objectives = []; public List<SponsorTimings> Timings = []; }
 
 public class SponsorObjective
@@ -29,7 +29,7 @@ public class SponsorSeriesData
     public int money, tokens;
     public string cosmeticID = "";
 
-    /// <summary>The money that the sponsor pays, including the factory's bonus.</summary>
+    /// <summary>The money that the sponsor pays, including the headquarters bonus.</summary>
     public int GetMoney(FrontendBonuses bonuses) => money + bonuses.GetSponsorMoneyBonus();
     public int GetTokens(FrontendBonuses bonuses) => tokens + bonuses.GetSponsorPaddockBonus();
 }

@@ -12,7 +12,7 @@ public static class EngineerRules
         _ => GameEnums.Rarity.Common,
     };
 
-    /// <summary>Seconds for a tyre change by the engineer's pit-stop stat, quicker with the headquarters' drill.</summary>
+    /// <summary>The duration of a tyre change in seconds, by the engineer's pit-stop stat and the headquarters bonuses.</summary>
     public static float GetPitStopTime(this EngineerBalanceData balance, Engineer? engineer, FrontendBonuses bonuses)
     {
         var skill = Math.Clamp((engineer?.pitstop ?? 0) / Engineer.MAX_STAT, 0, 1);
@@ -21,7 +21,7 @@ public static class EngineerRules
         return drill == 0 ? time : Math.Max(time - 0.1f * drill, balance.minimumPitTime);
     }
 
-    /// <summary>0 for the slowest stop that there is, 1 for the quickest.</summary>
+    /// <summary>Converts the duration of a pit stop to a level from 0 for the slowest to 1 for the fastest.</summary>
     public static float GetPitStopLevel(this EngineerBalanceData balance, float time) =>
         balance.maxPitTime <= balance.minimumPitTime ? 0 : 1 - Math.Clamp((time - balance.minimumPitTime) / (balance.maxPitTime - balance.minimumPitTime), 0, 1);
 }

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Race engineers: who applies, who is hired.</summary>
+/// <summary>Server functions for race engineers: applicants and hiring.</summary>
 public interface IStaffFunctions
 {
     HeadquartersResponse Engineer_HireEngineer(RequestHireEngineer request);

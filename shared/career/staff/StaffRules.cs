@@ -2,9 +2,7 @@ namespace Career;
 
 public static class StaffRules
 {
-    /// <summary>
-    /// How many of the staff have nothing to do. The others work on projects, parts and the player's own engine, or for the drivers.
-    /// </summary>
+    /// <summary>The number of free staff. The others work on projects, parts and the custom engine, or for the drivers.</summary>
     public static int GetFree(CareerContent content, HeadquartersData headquarters, PartsData parts,
         IEnumerable<DriverCardState?> drivers, CustomEngine? engine) =>
         content.Headquarters.staffData[headquarters.StaffLevel - 1].StaffAmount

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The looks of the team.</summary>
+/// <summary>Server functions for the team's cosmetics.</summary>
 public interface ICosmeticFunctions
 {
     Dictionary<string, List<string>> Cosmetics_SetupDefaultCosmetics();
@@ -15,5 +15,5 @@ public class RequestPurchaseCosmetic : RequestBase { public int cosmeticType; pu
 
 public class PlayfabPurchaseCosmeticResult { public int TT; public string ID = ""; public int CT; }
 
-/// <summary>Only looks that are new; those that weren't have become tokens.</summary>
+/// <summary>The rewards for career statistics. Contains only new cosmetics; for those that the player already had, he got tokens.</summary>
 public class AcheivementRewardResponse { public PlayerAchievementLevels levels = new(); public StatReward[] rewards = []; public int? PT; }

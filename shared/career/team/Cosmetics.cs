@@ -2,7 +2,7 @@ namespace Career;
 
 public enum CosmeticType { logo, logobackground, livery, cardbacking, banner, motto, Count }
 
-/// <summary>What every team has from its first day. It wears the first of each kind, and no reward gives any of it.</summary>
+/// <summary>The cosmetics that every team owns from the start. It first uses the first of each type, and none of them is given as a reward.</summary>
 public static class StarterCosmetics
 {
     public static readonly IReadOnlyDictionary<CosmeticType, string[]> All = new Dictionary<CosmeticType, string[]>
@@ -13,7 +13,7 @@ public static class StarterCosmetics
     public static Dictionary<string, string> Worn => All.ToDictionary(kind => $"{kind.Key}", kind => kind.Value[0]);
 }
 
-/// <summary>The statistics that earn cosmetics.</summary>
+/// <summary>The career statistics that unlock cosmetics.</summary>
 public enum CareerStat { Wins, Podiums, PolePositions, Points, MoneySpent, Pitstops, PartsBuilt, Races, Count }
 
 public class PlayerAchievementLevels
@@ -26,7 +26,7 @@ public class PlayerAchievementLevels
 
 public class AchievementLevel { public CareerStat stat; public int level; }
 
-/// <summary>The asset "CosmeticRewards".</summary>
+/// <summary>The cosmetics for career statistics: the asset "CosmeticRewards".</summary>
 public class StatAchievementsRewardsAsset
 {
     public List<StatAchievementsRewards> StatAchievementsRewards = [];

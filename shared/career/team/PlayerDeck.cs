@@ -1,10 +1,10 @@
 namespace Career;
 
-/// <summary>Makes a racing team from a player's cards, parts and headquarters.</summary>
+/// <summary>Creates a race team from a player's cards, parts and headquarters.</summary>
 public static class PlayerDeck
 {
-    /// <summary>The traits that a driver brings along now: the permanent one of his trait level, then the temporary ones.</summary>
-    /// <param name="calendar">Temporary traits that this driver has in every player's team, by the calendar.</param>
+    /// <summary>The IDs of a driver's active traits: the permanent one of his trait level, then the temporary ones.</summary>
+    /// <param name="calendar">Temporary traits that the calendar gives this driver in every player's team.</param>
     public static int[] ActiveTraits(DriverBalanceData driver, DriverCardState card, DateTime now, IEnumerable<TemporaryTrait>? calendar = null)
     {
         var traits = new List<int>();
@@ -14,11 +14,11 @@ public static class PlayerDeck
         return [.. traits];
     }
 
-    /// <summary>A good trait works once it is upgraded; a bad one works until then.</summary>
+    /// <summary>The IDs of an engine's active traits. A good trait works once it is upgraded, a bad one until it is.</summary>
     public static int[] ActiveTraits(CareerContent content, EngineBalanceData engine, EngineCardState card) =>
         [.. engine.Traits.Where((trait, index) => card.UpTraitIdxs.Contains(index) != content.IsBadTrait(trait))];
 
-    /// <summary>The modes that a car may use: the chosen one of every slot.</summary>
+    /// <summary>The engine modes that a car can use: the player's choice for each slot.</summary>
     public static int[] Modes(EngineBalanceData engine, EngineCardState card, int car)
     {
         var choices = card.ModeChoices(car);
@@ -26,7 +26,7 @@ public static class PlayerDeck
             ? choices[i] : 0])];
     }
 
-    /// <summary>The engine that the player has developed, in the shape of any other.</summary>
+    /// <summary>Replaces a car's engine with the player's custom engine, converted to the form of all other engines.</summary>
     public static void UseCustomEngine(RaceCar car, int index, CustomEngineData engine)
     {
         car.Engine = new()

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Which cards are on the cars.</summary>
+/// <summary>Server functions for the selection of cards with which the player races.</summary>
 public interface ITeamFunctions
 {
     void Team_SubmitTeam(RequestSubmitTeam request);

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Names for teams that have none of their own, or none that may be shown.</summary>
+/// <summary>Generates names for teams without a name, or whose name must not be shown.</summary>
 public static class TeamNames
 {
     private static readonly string[] First =
@@ -11,6 +11,6 @@ public static class TeamNames
 
     public static string Draw(Random random) => Names[(int)(random.NextDouble() * (Names.Length - 1))];
 
-    /// <summary>In place of a name that may not be shown: for one team always the same.</summary>
+    /// <summary>A replacement for a team name that must not be shown. A team always gets the same one.</summary>
     public static string InPlaceOf(string id) => Draw(new Random(id.Aggregate(17, static (hash, letter) => unchecked(hash * 31 + letter))));
 }

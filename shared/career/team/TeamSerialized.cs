@@ -7,18 +7,18 @@ public class ItemSerialized { public string ItemId = ""; }
 public class DriverSerialized : ItemSerialized
 {
     public int Level;
-    /// <summary>The six stat deltas, in the drivers' stat order.</summary>
+    /// <summary>The upgrade points of the driver's six stats, in their usual order.</summary>
     public List<int> Upgrades = [];
 }
 
 public class EngineSerialized : ItemSerialized
 {
-    /// <summary>Levels of top speed, reliability and fuel efficiency.</summary>
+    /// <summary>The upgrade levels of the engine's top speed, reliability and fuel efficiency.</summary>
     public List<int> Upgrades = [];
     public List<int>? EngineTraitSlots, EngineModeChoices;
 }
 
-/// <summary>The six cards that a player races with; index 0 is car 1.</summary>
+/// <summary>The six cards with which a player races. Index 0 is car 1.</summary>
 public class TeamSerialized
 {
     public DriverSerialized[] Drivers = [new(), new()];

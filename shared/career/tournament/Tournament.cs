@@ -29,7 +29,7 @@ public enum TournamentRewardType
 
 public enum TournamentBracketPercentage { First, Second, Third, Top5, Top10, Top20, Top30, Top40, Top50, Top75, Bottom25, Count }
 
-/// <summary>The asset "TournamentData": what each bracket pays.</summary>
+/// <summary>The prizes for each bracket of a tournament: the asset "TournamentData".</summary>
 public class TournamentDataAsset { public TournamentLeaderboardRewardData[] LeaderboardRewards = []; }
 
 public class TournamentLeaderboardRewardData

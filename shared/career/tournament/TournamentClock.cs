@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The tournament's cycle of whole days: two of countdown, then five of racing.</summary>
+/// <summary>Calculates the tournament cycle: two days of countdown, then five days of racing.</summary>
 public static class TournamentClock
 {
     public const int TotalDays = 7, CountdownDays = 2, RaceDays = TotalDays - CountdownDays, Rosters = 4;
@@ -18,7 +18,7 @@ public static class TournamentClock
         };
     }
 
-    /// <summary>The moment at which the countdown to a tournament begins, and the one before it is over.</summary>
+    /// <summary>When a tournament's countdown begins, which is also the end of the previous tournament.</summary>
     public static DateTime Start(int tournament) => Calendar.DayStart(tournament * TotalDays);
 
     public static DateTime RaceDay(int tournament, int day) => Start(tournament).AddDays(CountdownDays + day);

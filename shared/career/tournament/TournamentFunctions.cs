@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The prizes of the tournament.</summary>
+/// <summary>Server functions for the prizes of tournaments.</summary>
 public interface ITournamentFunctions
 {
     EndTournamentResults Tournament_GetResults();
@@ -9,5 +9,5 @@ public interface ITournamentFunctions
 
 public class EndTournamentResults { public EndSeasonRewardsStatus RewardsToCollect; public int PlayerTournamentPosition, TournamentPlayerCount; }
 
-/// <summary>Currencies are the new balances, materials the new record.</summary>
+/// <summary>The prizes of a tournament. Currencies and materials are given as new totals.</summary>
 public class TournamentReward : EndSeasonCosmeticRewards { public DevelopmentCurency? DevelopmentCurrency; }

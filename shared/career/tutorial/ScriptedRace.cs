@@ -1,58 +1,58 @@
 namespace Career;
 
 /// <summary>
-/// A race that always ends the same: every newcomer's first one. It was driven once by the simulation and cut into
-/// stages; between them somebody explains what there is to see.
+/// The scripted first race of a new player, which always has the same result. It was recorded from
+/// the simulation and divided into stages, between which the game explains what the player sees.
 /// </summary>
 public sealed class ScriptedRace
 {
     public int Circuit, Layout, Laps;
 
-    /// <summary>How many seconds of the race pass in a second on screen.</summary>
+    /// <summary>How many seconds of the race pass per second on screen.</summary>
     public float Pace = 1;
     public List<ScriptedStage> Stages = [];
 }
 
 public sealed class ScriptedStage
 {
-    /// <summary>For people who read the file.</summary>
+    /// <summary>The stage's name. Only for people who read the file.</summary>
     public string Name = "";
 
     /// <summary>The car that the camera follows.</summary>
     public int Follow;
 
-    /// <summary>One for each car, by its number.</summary>
+    /// <summary>The way of each car, by the car's number.</summary>
     public List<ScriptedWay> Cars = [];
 }
 
-/// <summary>Where a car drives: points in metres, and how many metres a second it is shown to drive there.</summary>
+/// <summary>A car's recorded way: points in metres, and its speed on screen at each of them in metres per second.</summary>
 public sealed class ScriptedWay
 {
     public float[] X = [], Z = [], Speed = [];
 
-    /// <summary>In the order of their points.</summary>
+    /// <summary>The changes along the way, sorted by <see cref="ScriptedMark.Point"/>.</summary>
     public List<ScriptedMark> Marks = [];
 }
 
-/// <summary>What changes when a car reaches a point of its way. What isn't set goes on as it was.</summary>
+/// <summary>Changes to a car's state at a point of its way. Null members leave the value as it was.</summary>
 public sealed class ScriptedMark
 {
     public int Point;
 
-    /// <summary>Fuel in laps, tyres and car in percent; they run evenly from one mark to the next.</summary>
+    /// <summary>Fuel in laps, condition of tyres and car in per cent. The values are interpolated between marks.</summary>
     public float? Fuel, FuelDelta, Tyres, Condition;
     public int? Compound, EngineMode, DrivingStyle;
 
-    /// <summary>The kind of road that begins here, numbered as in the simulation.</summary>
+    /// <summary>The type of path that begins here, numbered as in the simulation.</summary>
     public int? Path;
 
-    /// <summary>Laps that the car has done.</summary>
+    /// <summary>How many laps the car has completed.</summary>
     public int? Lap;
 
-    /// <summary>Seconds for which the car stands.</summary>
+    /// <summary>For how many seconds the car stops here.</summary>
     public float? Pause;
 
-    /// <summary>What the crew does meanwhile.</summary>
+    /// <summary>The crew's work while the car stands at its pit box.</summary>
     public ScriptedStop? Stop;
     public ScriptedStandings? Standings;
 }
@@ -61,7 +61,7 @@ public sealed class ScriptedStop { public float Duration; public int Compound; }
 
 public sealed class ScriptedStandings
 {
-    /// <summary>The place of every car, by its number; counted from 1.</summary>
+    /// <summary>The place of each car, from 1, indexed by the car's number.</summary>
     public int[] Places = [];
 
     public int Lap;

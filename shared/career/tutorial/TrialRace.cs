@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>One computer team of the guided first races.</summary>
+/// <summary>A computer team in the guided first races.</summary>
 public class TutorialSimTeamData
 {
     public string teamName = "", avatar = "";
@@ -13,8 +13,8 @@ public class TutorialSimTeamData
 }
 
 /// <summary>
-/// The guided first races: how good all teams are, and from where they start. The player's cars
-/// are as fast as the configuration says, whatever they are made of, and no luck plays a part.
+/// The teams and the grid of the guided first races. The player's cars are as fast as
+/// the configuration says, whatever cards and parts they have, and nothing is random.
 /// </summary>
 public static class TrialRace
 {
@@ -53,14 +53,14 @@ public static class TrialRace
         }
     }
 
-    /// <summary>What a car is worth in qualifying, before its tyres.</summary>
+    /// <summary>A car's qualifying power, without its tyres.</summary>
     public static int GetQualifyingPower(TeamRaceStats stats, int car)
     {
         var (driver, own) = car == 0 ? (stats.Driver1Stats!, stats.Car1Stats) : (stats.Driver2Stats!, stats.Car2Stats);
         return driver.QL + (int)MathF.Floor(own.PERF01 * 100);
     }
 
-    /// <param name="boost">What the tyres of a team's car add.</param>
+    /// <param name="boost">The bonus that the tyres give a team's car.</param>
     public static List<PlayfabQualifyingPlayerResult> Qualify(IReadOnlyList<(string Id, TeamRaceStats Stats)> teams, Func<string, int, int> boost) =>
     [
         .. teams.SelectMany(team => new[] { (team.Id, Car: 0, team.Stats), (team.Id, Car: 1, team.Stats) })

@@ -2,13 +2,13 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>One step of the way through the first races, as remote configuration tells it. The order of the list is the order of play.</summary>
+/// <summary>One step of the tutorial, from the remote configuration. The steps are played in the order of the list.</summary>
 public class TutorialData
 {
     public int Id;
     public bool isActive = true;
 
-    /// <summary>Whether a player who has seen this step starts after it the next time.</summary>
+    /// <summary>Whether a player who has seen this step continues after it when the game is restarted.</summary>
     public bool isCheckpoint;
 
     public int championshipId;
@@ -17,7 +17,7 @@ public class TutorialData
     public List<TutorialOptionData> optionData = [];
     public List<string>? itemIds;
 
-    /// <summary>Counts the active steps from 1.</summary>
+    /// <summary>The number of the step among the active ones, from 1.</summary>
     public int stepID;
 
     /// <summary>Whether the game has told the backend that the player has seen this step, or is just telling it.</summary>
@@ -27,7 +27,7 @@ public class TutorialData
     public List<TutorialStepToggle> stepToggles = [];
     public List<int>? sessionDrops;
 
-    /// <summary>For the first and the second car, while this step is due.</summary>
+    /// <summary>The recommended tyres for the first and second car during this step.</summary>
     public TyreSet.Compound[]? recommendedTyres;
 }
 

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The first career's guided steps.</summary>
+/// <summary>Server functions for the tutorial.</summary>
 public interface ITutorialFunctions
 {
     TutorialSeenResponse Tutorials_OnTutorialSeen(RequestOnTutorialSeen request);
@@ -10,13 +10,13 @@ public interface ITutorialFunctions
 public class RequestOnTutorialSeen : RequestBase { public int tutorialID, itemChoiceId; }
 public class RequestOnTooltipSeen : RequestBase { public List<int> tooltips = []; }
 
-/// <summary>What a seen step brought: new balances, where 0 stands for "unchanged".</summary>
+/// <summary>The rewards of a tutorial step. Currency values are the new balances; 0 means "unchanged".</summary>
 public class TutorialSeenResponse
 {
     public bool Success;
     public List<ItemInstance> UserItemResponse = [];
 
-    /// <summary>Each a kind and an id, with a colon between them.</summary>
+    /// <summary>The cosmetics that the player got, each as type and ID, separated by a colon.</summary>
     public List<string> CosmeticsGranted = [];
 
     public MoneyData MoneyData = new();

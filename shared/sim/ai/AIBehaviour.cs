@@ -2,7 +2,10 @@ using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
 
 namespace VLTShared;
 
-/// <summary>What drives a car for now: it picks the car's speed controllers and steering, and says when to change.</summary>
+/// <summary>
+/// One way of driving, such as racing or defending. It selects the car's speed
+/// controllers and steering, and changes to another behaviour when necessary.
+/// </summary>
 public abstract class AIBehaviour
 {
     protected RacingVehicle? mRacingVehicle;
@@ -17,7 +20,7 @@ public abstract class AIBehaviour
     public virtual SpeedManager.Controller[] speedControllers => [];
     public virtual SteeringManager.Behaviour[] steeringBehaviours => [];
 
-    /// <summary>The car of a behaviour that only race cars have.</summary>
+    /// <summary>The race car. Only use it in behaviours that the safety car doesn't have.</summary>
     protected RacingVehicle car => mRacingVehicle!;
 
     public virtual void Start(Vehicle vehicle)
@@ -39,7 +42,7 @@ public abstract class AIBehaviour
         mStateTimer = 0f;
     }
 
-    /// <summary>For a host that restores a car's state from outside.</summary>
+    /// <summary>Call after a host has restored the car's state from outside.</summary>
     public virtual void OnLoad() { }
 
     public virtual void OnExit() { }
@@ -77,7 +80,7 @@ public abstract class AIBehaviour
     protected bool isRaceSession => mVehicle.race.sessionManager.sessionType == SessionDetails.SessionType.Race;
 }
 
-/// <summary>The lists of controllers and steering that most behaviours share.</summary>
+/// <summary>The sets of speed controllers and steering behaviours that most behaviours share.</summary>
 internal static class BehaviourSets
 {
     internal static readonly SpeedManager.Controller[] racingSpeed =

@@ -1,15 +1,15 @@
 namespace VLTShared;
 
-/// <summary>What cars tell each other.</summary>
+/// <summary>A message from one car to another.</summary>
 public class AIMessage
 {
     public enum Type { None, HardBraking, HardBrakingInCorner, DefendOvertake }
 }
 
-/// <summary>Keeps a car's one current behaviour, and whether it may attack and defends.</summary>
+/// <summary>Manages a car's current behaviour, and whether the car may attack and defend.</summary>
 public class AIBehaviourStateManager
 {
-    // The numbers are reported to clients.
+    // The numbers are sent to clients, so they must not change.
     public enum Behaviour
     {
         Racing = 0,
@@ -60,7 +60,7 @@ public class AIBehaviourStateManager
     public AIBehaviour? currentBehaviour => mCurrentBehaviour;
     public AIBehaviour? previousBehaviour => mPreviousBehaviour;
 
-    /// <summary>The current behaviour's number, or Count while there is none; kept because every step asks for it.</summary>
+    /// <summary>The type of the current behaviour; Count if there is none. Cached, because every step reads it.</summary>
     public Behaviour currentBehaviourType { get; private set; } = Behaviour.Count;
 
     public bool isOutOfRace => currentBehaviourType is Behaviour.Retired or Behaviour.Eliminated;
@@ -112,7 +112,7 @@ public class AIBehaviourStateManager
         if (mCurrentBehaviour == null || currentBehaviourType != behaviour) ChangeBehaviour(GetBehaviour(behaviour));
     }
 
-    /// <summary>Takes effect at once, inside the call that asks for it; a later request of the same step wins.</summary>
+    /// <summary>Changes the behaviour immediately. If it changes several times in one step, the last change wins.</summary>
     public void ChangeBehaviour(AIBehaviour? behaviour)
     {
         if (behaviour == mCurrentBehaviour) return;
@@ -146,7 +146,7 @@ public class AIBehaviourStateManager
         _ => null,
     };
 
-    /// <summary>The first behaviour of a class among those this kind of car has.</summary>
+    /// <summary>The car's first behaviour of this class; null if it has none.</summary>
     public T? GetBehaviour<T>() where T : AIBehaviour
     {
         foreach (var behaviour in mBehaviours)

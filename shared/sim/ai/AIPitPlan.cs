@@ -3,17 +3,17 @@ using TyreOption = VLTShared.SessionStrategy.TyreOption;
 
 namespace VLTShared;
 
-/// <summary>A car's plan for the race: on which tyres it starts, when it stops and what it fits then.</summary>
+/// <summary>A computer-driven car's plan of its pit stops: on which tyres it starts, on which laps it stops and which tyres it fits.</summary>
 public class AIPitPlan
 {
-    /// <summary>The laps on one set of tyres; the stop comes at the end of a lap.</summary>
+    /// <summary>One stint: a set of tyres, and the lap at whose end the car stops.</summary>
     public sealed class Stint
     {
         public required TyreSet tyre;
         public int lapToPitOn;
     }
 
-    /// <summary>What a lap's forecast means for each tread.</summary>
+    /// <summary>The forecast for one lap: the water on the track, the time that each tread loses, and the best tread.</summary>
     public struct LapTyreData
     {
         public Tread tread;
@@ -89,7 +89,7 @@ public class AIPitPlan
         mCurrentLap++;
         if (mVehicle.timer.lap >= mCurrentLap || mVehicle.player.isPlayerControlled && StintAt(mCurrentStintID)?.tyre != mVehicle.setup.tyreSet)
         {
-            // The player has driven some laps, or chosen the tyres.
+            // The plan is out of date, because the player has driven some laps or chosen other tyres.
             mCurrentLap = Math.Max(mCurrentLap, mVehicle.timer.lap + 1);
             PlanFromHere();
         }
@@ -106,13 +106,13 @@ public class AIPitPlan
             return false;
         for (var i = mCurrentStintID; i < mStints.Count; i++) mStints[i].lapToPitOn--;
         mCanReactToSafetyCar = false;
-        // With the stop brought forward, tyres that would just have lasted to the flag no longer do. Other tyres are better than one more stop.
+        // Because of the earlier stop, the next tyres may no longer last to the end. In that case choose other tyres instead of stopping once more.
         if (mStints.FindIndex(mCurrentStintID + 1, later => later.lapToPitOn == lapCount - 1) >= 0) StopEarly(stint, mCurrentLap);
         return true;
     }
 
-    /// <summary>Brings the next stop forward, and plans what follows from there.</summary>
-    /// <returns>False when none is left, or it would come too late to pay.</returns>
+    /// <summary>Brings the next stop forward to the car's next chance to enter the pits, and plans the later stops anew.</summary>
+    /// <returns>False if no stop is left, or if it would come too late to save time.</returns>
     public bool StopAtNextChance()
     {
         var lap = mCurrentLap + 1;
@@ -121,7 +121,7 @@ public class AIPitPlan
         return true;
     }
 
-    /// <summary>The next tyres have to last longer then, so what follows is planned anew.</summary>
+    /// <summary>Moves a stint's pit stop to an earlier lap, and plans the later stints anew because the next tyres have to last longer.</summary>
     private void StopEarly(Stint stint, int lap)
     {
         stint.lapToPitOn = lap;
@@ -155,13 +155,13 @@ public class AIPitPlan
     }
 
     /// <summary>
-    /// Plans anew from the car's present tyres. When the computer takes
-    /// over from a player, they are others, or more worn, than planned.
+    /// Plans the rest of the race from the car's current tyres. When the computer
+    /// takes over from a player, they can be other tyres than planned, or more worn.
     /// </summary>
     private void PlanFromHere()
     {
         var tyre = mVehicle.setup.tyreSet;
-        // This lap is nearly over, so what the tyres have left is for the next ones.
+        // This lap is nearly over, so the tyres' remaining laps are counted from the next one.
         var lap = AddLaps(mCurrentLap, Math.Min(GetLapsUntilTreadChange(mCurrentLap, tyre), GetLapsUntilTyreCliff(0, tyre)));
         mStints.RemoveRange(Math.Min(mCurrentStintID, mStints.Count), Math.Max(0, mStints.Count - mCurrentStintID));
         while (mStints.Count < mCurrentStintID) mStints.Add(new Stint { tyre = tyre });
@@ -207,7 +207,7 @@ public class AIPitPlan
         return costs.Best;
     }
 
-    /// <summary>The best tread, or the car's own as long as a stop would cost more than it saves.</summary>
+    /// <summary>The best tread for the next laps; the tread of the given tyres if changing them would cost more time than it saves.</summary>
     public Tread GetBestTreadForNowIncludingPitstop(int lap, int laps, TyreSet tyre)
     {
         var tread = tyre.GetTread();
@@ -235,7 +235,7 @@ public class AIPitPlan
     public int GetLapsUntilTyreCliff(int lap, TyreSet tyre) =>
         SimMathf.FloorToInt(tyre.GetTyreDistanceIncludingEstimatedWearRate() / mTrackLength);
 
-    /// <summary>The softest set that lasts to the end.</summary>
+    /// <summary>The softest tyres that last to the end of the race.</summary>
     public TyreOption GetTyreToFinishRace(int lapCount, int lap)
     {
         var distance = mTrackLength * (lapCount - lap - 0.5f);
@@ -343,7 +343,7 @@ public class AIPitPlan
         }
     }
 
-    // At least one lap each: tyres that don't last a lap would otherwise never fill the race.
+    // Every stint is at least one lap long, otherwise tyres that don't last a lap would make the plan endless.
     private int StintLength(int lap, TyreSet tyre) =>
         Math.Max(Math.Min(GetLapsUntilTreadChange(lap, tyre), GetLapsUntilTyreCliff(0, tyre)), 1);
 

@@ -2,7 +2,7 @@ using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
 
 namespace VLTShared;
 
-/// <summary>Out-laps from the garage, laps back to it, and the lap after the flag.</summary>
+/// <summary>The behaviour on laps out of the garage and back to it, and on the lap after the chequered flag.</summary>
 public class AIInOutLapBehaviour : AIBehaviour
 {
     private static readonly SpeedManager.Controller[] mSpeedControllers =
@@ -58,7 +58,7 @@ public class AIInOutLapBehaviour : AIBehaviour
     public override bool IsSlowSpeed() => true;
 }
 
-/// <summary>Nursing a damaged car out of the way.</summary>
+/// <summary>The behaviour of a car with a critical issue: it drives carefully and keeps out of the way.</summary>
 public class AICriticalIssueBehaviour : AIRacingBehaviour
 {
     public override Behaviour behaviourType => Behaviour.CriticalIssue;
@@ -83,7 +83,7 @@ public class AICriticalIssueBehaviour : AIRacingBehaviour
     public override bool IsSlowSpeed() => true;
 }
 
-/// <summary>Out of the race for good: drives home beside the line.</summary>
+/// <summary>The behaviour of a car that is out of the race: it drives back to the garage beside the racing line.</summary>
 public abstract class AIOutOfRaceBehaviour : AIBehaviour
 {
     public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeed;

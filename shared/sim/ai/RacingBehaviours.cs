@@ -2,7 +2,7 @@ using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
 
 namespace VLTShared;
 
-/// <summary>Normal running: drives its line and looks for a way past the car ahead.</summary>
+/// <summary>The behaviour of a car that races normally: it follows the racing line and looks for a way past the car ahead.</summary>
 public class AIRacingBehaviour : AIBehaviour
 {
     internal int mCornerCount;
@@ -23,7 +23,7 @@ public class AIRacingBehaviour : AIBehaviour
 
     public override void SimulationUpdate()
     {
-        // All are checked, and the last one that applies wins.
+        // All conditions are checked, and the last one that applies wins.
         if (IsHeadingHome()) ChangeTo(Behaviour.InOutLap);
         if (isRaceSession && car.mPerformance.IsExperiencingCriticalIssue()) ChangeTo(Behaviour.CriticalIssue);
         if (AITeamOrderBehaviour.ShouldAllowTeamMateThrough(car)) ChangeTo(Behaviour.TeamOrder);
@@ -80,7 +80,7 @@ public class AIRacingBehaviour : AIBehaviour
     }
 }
 
-/// <summary>An attempt on one car, until it is passed or the chance is gone.</summary>
+/// <summary>The behaviour of a car that tries to overtake another one, until it has passed or the chance is gone.</summary>
 public class AIOvertakingBehaviour : AIRacingBehaviour
 {
     private const float mOvertakeAttemptDuration = 8f;
@@ -127,7 +127,7 @@ public class AIOvertakingBehaviour : AIRacingBehaviour
     public override bool UseAggressiveOvertaking() => true;
 }
 
-/// <summary>Covers the attacker's line until the next corner.</summary>
+/// <summary>The behaviour of a car that defends its place: it covers the attacker's line until the next corner.</summary>
 public class AIDefendingBehaviour : AIRacingBehaviour
 {
     private static readonly SteeringManager.Behaviour[] kSteering =
@@ -146,7 +146,7 @@ public class AIDefendingBehaviour : AIRacingBehaviour
     public override bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data) => false;
 }
 
-/// <summary>Moves over for the faster team-mate behind.</summary>
+/// <summary>The behaviour of a car that lets its faster team-mate pass.</summary>
 public class AITeamOrderBehaviour : AIBehaviour
 {
     private const float kCooldown = 10f;
@@ -159,7 +159,7 @@ public class AITeamOrderBehaviour : AIBehaviour
 
     public static bool ShouldAllowTeamMateThrough(RacingVehicle car)
     {
-        // Under a flag the team-mate may not pass, and slowing down for him would cost both.
+        // While overtaking is forbidden, the team-mate can't pass, so slowing down would cost both cars time.
         if (car.mStrategy.teamOrders != SessionStrategy.TeamOrders.AllowTeamMateThrough || car.race.sessionManager.isOvertakingForbidden) return false;
 
         var path = car.mPathController;
@@ -199,7 +199,7 @@ public class AITeamOrderBehaviour : AIBehaviour
     public override bool IsSlowSpeed() => true;
 }
 
-/// <summary>From the grid to the end of the first lap, or into the pits.</summary>
+/// <summary>The behaviour from the start to the end of the first lap, or until the car enters the pits.</summary>
 public class AIRaceStartBehaviour : AIBehaviour
 {
     private const float kAvoidanceSpeed = 10f;
@@ -222,7 +222,7 @@ public class AIRaceStartBehaviour : AIBehaviour
     public override void SimulationUpdate()
     {
         base.SimulationUpdate();
-        // Nobody swerves while the field is still standing.
+        // Cars don't avoid each other until they have some speed, otherwise they would swerve on the grid.
         if (!mAvoidanceSteeringBehaviour.mIsActive && car.speed > kAvoidanceSpeed)
             mAvoidanceSteeringBehaviour.SetActive(true);
     }
@@ -230,7 +230,7 @@ public class AIRaceStartBehaviour : AIBehaviour
     public override void OnEnterGate(int gateID, PathData.GateType gateType)
     {
         base.OnEnterGate(gateID, gateType);
-        // A car that stops on the first lap doesn't pass that lap's last gate, and would drive another one as slowly as after the start.
+        // A car that stops on the first lap misses the lap's last gate, and would otherwise keep this slow behaviour for another lap.
         if (car.mTimer.hasCrossedStartLine && (gateID == mExitGate || car.mPathController.currentPathType != PathController.PathType.Track))
             ChangeTo(Behaviour.Racing);
     }
@@ -242,7 +242,7 @@ public class AIRaceStartBehaviour : AIBehaviour
     public override float GetComfortDistanceToCarAhead() => 0.75f * VehicleConstants.vehicleLength;
 }
 
-/// <summary>Lets the cars that lap it go by.</summary>
+/// <summary>The behaviour of a car that lets faster cars lap it.</summary>
 public class AIBlueFlagBehaviour : AIBehaviour
 {
     private const float kDuration = 5f;

@@ -3,7 +3,7 @@ using PathType = VLTShared.PathController.PathType;
 
 namespace VLTShared;
 
-/// <summary>A race car under a safety flag: slows down and queues behind the safety car.</summary>
+/// <summary>The behaviour of race cars under a safety flag: they slow down and queue behind the safety car.</summary>
 public class AISafetyFlagBehaviour : AIBehaviour
 {
     private const float kTrainDistance = 50f;
@@ -29,8 +29,8 @@ public class AISafetyFlagBehaviour : AIBehaviour
         mCanOverTake = false;
         mTargetSpaceOffset = SimRandomUtility.GetRandom01() > 0.5f ? -SimMathf.PI : SimMathf.PI;
         mSpeedManager.mSafetyCarSpeedController.topSpeed = 1.2f * kSpeedLimit;
-        // Under a virtual safety car every car keeps its own performance. The average car on fresh tyres,
-        // which counts behind a real one, would lap slow circuits faster than any car in the race.
+        // Under a virtual safety car, every car keeps its own performance. With that of the average car on fresh
+        // tyres, which counts behind a real safety car, cars would drive faster on slow circuits than in the race.
         if (car.race.sessionManager.flag != SessionManager.Flag.SafetyCar) return;
         car.mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
         car.mStrategy.OnSafetyCarEvent();
@@ -93,7 +93,7 @@ public class AISafetyFlagBehaviour : AIBehaviour
 
     private bool isLeader => car.race.sessionManager.GetLeader() == car;
 
-    /// <summary>Joins or leaves the queue and answers how far the car ahead is: 0 close, 1 far.</summary>
+    /// <summary>Joins or leaves the queue behind the safety car, and returns the distance to the car ahead, from 0 for close to 1 for far.</summary>
     private float FollowSafetyCar(SafetyVehicle safetyCar)
     {
         var path = car.mPathController;
@@ -121,7 +121,7 @@ public class AISafetyFlagBehaviour : AIBehaviour
         }
         else if (isNear && !mIsInSafetyTrain)
         {
-            // Caught between the safety car and the leader: it is waved past to catch up with the field.
+            // A car between the safety car and the leader may overtake the safety car, to join the end of the queue.
             safetyCar.FlashGreenLights();
             mCanOverTake = true;
             car.mBehaviourManager.SetCanAttackVehicle(true);
@@ -197,7 +197,7 @@ public class AISafetyCarBehaviour : AIBehaviour
 
         if (mState == SafetyCarState.ExitingPitlane) mState = SafetyCarState.OnGoing;
 
-        // A lap counts from half way round, so that joining late doesn't end the mission at once.
+        // A lap only counts if the safety car passes its halfway point, so that coming out late in the lap doesn't end its mission at once.
         if (!mOnActiveLap && mState == SafetyCarState.OnGoing
             && mVehicle.mPathController.GetDistanceAlongPath01(PathType.Track) is > 0.5f and < 0.6f)
         {
@@ -246,7 +246,7 @@ public class AISafetyCarBehaviour : AIBehaviour
         else if (mState == SafetyCarState.OnGoing) WaitForLeader();
     }
 
-    /// <summary>The best placed car that is out on track and stays there, or the last of the field.</summary>
+    /// <summary>The first car of the standings that is on the track and stays there; the last of the standings if there is none.</summary>
     public RacingVehicle? GetHighestStandingVehicleOnTrack()
     {
         var standings = mVehicle.race.sessionManager.standings;

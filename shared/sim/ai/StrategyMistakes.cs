@@ -2,7 +2,9 @@ using System.Runtime.InteropServices;
 
 namespace VLTShared;
 
-/// <summary>The strategy mistakes a team may make in a race, drawn before the start.</summary>
+/// <summary>
+/// The strategy mistakes that are drawn for a computer team's car before the start. They are only reported, and don't affect the race.
+/// </summary>
 public class StrategyMistakes
 {
     public enum MistakeType { RandomCompound, DelayPittingForRightTread, IgnorePitStop, WrongWeatherTread, Count }
@@ -41,7 +43,7 @@ public class StrategyMistakes
         for (var i = 0; i < mMistakes.Count;)
         {
             ref var entry = ref CollectionsMarshal.AsSpan(mMistakes)[i];
-            if (entry.isActive && --entry.lapDuration <= 0) ExecuteMistake(entry.mistake);    // the next one moves here
+            if (entry.isActive && --entry.lapDuration <= 0) ExecuteMistake(entry.mistake);    // this removes the entry, and the next one moves to its index
             else i++;
         }
     }

@@ -4,17 +4,17 @@ namespace VLTShared;
 /// How a computer team reads the weather forecast. A team always errs in the same way, in every race,
 /// so that players can get to know it, and the field splits where the forecast leaves a choice.
 /// </summary>
-/// <param name="Haste">Laps by which it expects a change early, or late when negative.</param>
-/// <param name="Caution">The water it reckons with, as a share of what the forecast says.</param>
+/// <param name="Haste">By how many laps the team expects a change of weather too early; negative if too late.</param>
+/// <param name="Caution">The amount of water that the team expects, as a share of the forecast.</param>
 public readonly record struct TeamHabits(float Haste, float Caution)
 {
     private const float kMaxHaste = 0.3f;
     private const float kMaxCaution = 0.35f;
 
-    /// <summary>Reads the forecast as it stands.</summary>
+    /// <summary>The habits of a team that believes the forecast exactly.</summary>
     public static readonly TeamHabits None = new(0f, 1f);
 
-    /// <summary>Laps by which it waits longer than others, or less, where one lap is as good as the next.</summary>
+    /// <summary>How many laps longer than others the team waits if it makes no difference; negative if it acts earlier.</summary>
     public int Patience => SimMathf.RoundToInt(-1.3f * Haste / kMaxHaste);
 
     public static TeamHabits Of(RacingVehicle car)
@@ -24,15 +24,15 @@ public readonly record struct TeamHabits(float Haste, float Caution)
         var hash = Hash(car.player.playerID);
         var haste = Part(hash) * kMaxHaste;
         var caution = Part(hash >> 8) * kMaxCaution;
-        // Some teams hedge: what one car does, the other doesn't.
+        // Some teams hedge: their second car has the opposite habits.
         var isHedging = car.carID == 1 && (hash >> 16 & 1) == 0;
         return isHedging ? new(-haste, 1f - caution) : new(haste, 1f + caution);
     }
 
-    /// <summary>From -1 to 1.</summary>
+    /// <summary>Converts the lowest byte of the hash to a number from -1 to 1.</summary>
     private static float Part(uint hash) => (hash & 0xff) / 127.5f - 1f;
 
-    // The runtime's own hash of a text differs from one start of the game to the next.
+    // A stable hash, because that of .NET is different every time the program starts.
     private static uint Hash(string text)
     {
         var hash = 2166136261u;

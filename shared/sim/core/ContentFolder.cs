@@ -1,11 +1,11 @@
 namespace VLTShared;
 
-/// <summary>Finds the authored content: beside the program when it is installed, in the checkout otherwise.</summary>
+/// <summary>Finds the content folder: next to the program if it is installed, otherwise in the repository.</summary>
 public static class ContentFolder
 {
     private static string? _root;
 
-    /// <exception cref="DirectoryNotFoundException">There is no content folder at or above the program or the current folder.</exception>
+    /// <exception cref="DirectoryNotFoundException">No content folder was found in the program's folder, the current folder or their parents.</exception>
     public static string Root
     {
         get => _root ??= Find();

@@ -14,8 +14,8 @@ public enum DebugLogLevel
 }
 
 /// <summary>
-/// The simulation's log: every line goes to the one handler that the host registered, and is built only when somebody
-/// takes it. Each race has its own handler; threads without a race share one.
+/// The simulation's log. Each line goes to the handler that the host has registered, and is
+/// only built if it is needed. Each race has its own handler; threads without a race share one.
 /// </summary>
 public static class Debug
 {
@@ -24,7 +24,7 @@ public static class Debug
     public const string LOG_MESSAGE_PREFIX = " [Sim] ";
     public const string LOG_DATE_FORMAT = "[dd/MM/yyyy HH:mm:ss,fff] ";
 
-#pragma warning disable CS0649, CS0169 // Hosts may look for it; nobody raises it.
+#pragma warning disable CS0649, CS0169    // Never raised by the simulation; hosts may still subscribe to it.
     public static LogMessageHandler? onDebugErrorLogged;
 #pragma warning restore CS0649, CS0169
 
@@ -66,7 +66,7 @@ public static class Debug
 
     public static void Log(string text) => Internal_Log(DebugLogLevel.Log, text, true);
 
-    /// <summary>Takes <c>$"…"</c> and fills it in only when the line is taken.</summary>
+    /// <summary>Logs an interpolated string, which is only built if the line is logged.</summary>
     public static void Log(ref LogText<PlainLine> text)
     {
         if (text.Taken) Internal_Log(DebugLogLevel.Log, text.ToStringAndClear(), true);
@@ -149,7 +149,7 @@ public readonly struct WarningLine : IDebugLine
     public static DebugLogLevel Level => DebugLogLevel.Warning;
 }
 
-/// <summary>An interpolated text that is left unbuilt when nobody takes lines of its level.</summary>
+/// <summary>An interpolated text for the log. It's only built if lines of its level are logged.</summary>
 [InterpolatedStringHandler]
 public ref struct LogText<TLine> where TLine : IDebugLine
 {

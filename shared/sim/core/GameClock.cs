@@ -1,12 +1,12 @@
 namespace VLTShared;
 
 /// <summary>
-/// The clock that client, backend and simulation share. It can be moved, and in films and tests it stands still until
-/// the frames push it on, so that timers, daily ticks and seasons can be seen at will.
+/// The clock that client, backend and simulation share. It can be moved to test timers,
+/// daily changes and seasons. In films and tests it is stopped and advances frame by frame.
 /// </summary>
 public sealed class GameClock : TimeProvider
 {
-#pragma warning disable RS0030 // The only place that reads the machine's time.
+#pragma warning disable RS0030    // The only place that may read the system time.
     private static readonly TimeProvider Machine = System;
 #pragma warning restore RS0030
 
@@ -14,13 +14,15 @@ public sealed class GameClock : TimeProvider
     private DateTimeOffset? _held;
     private TimeSpan _heldAt, _stood;
 
-    /// <summary>How far it was moved since the start, frames of a film included.</summary>
+    /// <summary>How far the clock has been moved since the start, including the frames of films.</summary>
     public TimeSpan Moved { get; private set; }
 
-    /// <summary>For how long the clock has run. Leaves out the time in which the machine slept, and corrections of the system clock.</summary>
+    /// <summary>
+    /// How long the clock has been running, without the time in which the computer slept and without corrections of the system clock.
+    /// </summary>
     public TimeSpan Elapsed => Moved - _stood + (_held == null ? GetElapsedTime(0) : _heldAt);
 
-    /// <summary>Moves the clock, backwards too.</summary>
+    /// <summary>Moves the clock forwards or backwards.</summary>
     public void Move(TimeSpan by)
     {
         Moved += by;
@@ -28,14 +30,14 @@ public sealed class GameClock : TimeProvider
         else _offset += by;
     }
 
-    /// <summary>Stops the clock at a moment; only <see cref="Move"/> carries it on.</summary>
+    /// <summary>Stops the clock at a given time. From then on, only <see cref="Move"/> changes it.</summary>
     public void Hold(DateTimeOffset at)
     {
         if (_held == null) _heldAt = GetElapsedTime(0);
         _held = at;
     }
 
-    /// <summary>Lets the clock run again from where it stands.</summary>
+    /// <summary>Lets a stopped clock continue from its current time.</summary>
     public void Release()
     {
         if (_held is not { } held) return;

@@ -1,12 +1,12 @@
 namespace VLTShared;
 
-/// <summary>Ratings and the bands they stand for. In every band "max" belongs to the best rating.</summary>
+/// <summary>General constants, and the values that driver and car ratings stand for. In each range, "max" is the value of the best rating.</summary>
 public static class GameConstants
 {
     public const string supportEmailIOS = "support@undercut.example";
     public const string supportEmailAndroid = "support@undercut.example";
 
-    /// <summary>Percent per finishing place.</summary>
+    /// <summary>The share of the prize fund for each finishing place, in per cent.</summary>
     public static readonly IReadOnlyList<float> prizeFundDistribution =
         [11.0f, 10.7f, 10.5f, 10.3f, 10.1f, 9.9f, 9.7f, 9.5f, 9.3f, 9.0f];
 
@@ -65,7 +65,10 @@ public static class GameConstants
     public const int firstTimeYDPCost = 200_000;
     public const long mostImprovedPrizeMoneyBase = 500_000;
 
-    /// <summary>Ratings below the lowest count as the lowest; those above the highest go on past the best value.</summary>
+    /// <summary>
+    /// Converts a rating to a value between the worst and the best. Ratings below the
+    /// minimum count as the minimum; those above the maximum give values beyond the best.
+    /// </summary>
     public static float GetRatingStat(int inRating, float inWorst, float inBest) =>
         (inBest - inWorst) * (Math.Max(inRating, minRating) - minRating) / (maxRating - minRating) + inWorst;
 
@@ -138,7 +141,7 @@ public static class GameStatsConstants
     public const int lastChampionshipEventWeek = 48, yearsToKeepStandingsHistory = 10;
 
     public const float averageMilesPerLap = 2.75f, smallPitCrewTimeModifier = 2, largePitCrewTimeModifier = 1;
-    /// <summary>Seconds that a stop is taken to cost when tyre choices are compared.</summary>
+    /// <summary>The assumed time loss of a pit stop in seconds, for comparing tyre choices.</summary>
     public const float pitStopAverageTimeLossBase = 25;
     public const float pitStopAverageTimeLossNGP = 15;
 

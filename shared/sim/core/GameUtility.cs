@@ -3,7 +3,7 @@ using System.Text;
 
 namespace VLTShared;
 
-/// <summary>Small helpers: units, ranges, chance and texts.</summary>
+/// <summary>Helper functions for units, ranges, random choices and strings.</summary>
 public static class GameUtility
 {
     public enum AssertMode
@@ -68,7 +68,7 @@ public static class GameUtility
         }
     }
 
-    /// <summary>A text builder that goes back to its pool when it is disposed.</summary>
+    /// <summary>A pooled StringBuilder, which returns to the pool when it is disposed of.</summary>
     public class StringBuilderWrapper : IDisposable
     {
         private readonly StringBuilder mStringBuilder = new(Capacity);
@@ -157,13 +157,13 @@ public static class GameUtility
             : (newMax - newMin) * (SimMathf.Clamp(v, oldMin, oldMax) - oldMin) / oldRange + newMin;
     }
 
-    /// <summary>On the line through a point with slope m.</summary>
+    /// <summary>The missing coordinate of a point on the line with slope m through (px, py).</summary>
     public static float GetY(float x, float px, float py, float m) => x * m + (py - px * m);
 
     /// <inheritdoc cref="GetY(float, float, float, float)"/>
     public static float GetX(float y, float px, float py, float m) => (y - (py - px * m)) / m;
 
-    /// <summary>On the line through two points.</summary>
+    /// <summary>The y coordinate at x, on the line through two points; NaN if the line is vertical.</summary>
     public static float GetY(float x, float x1, float y1, float x2, float y2) =>
         x2 - x1 == 0 ? float.NaN : GetY(x, x1, y1, (y2 - y1) / (x2 - x1));
 
@@ -192,7 +192,7 @@ public static class GameUtility
     public static T? GetAttribute<T>(Enum value) where T : Attribute =>
         value.GetType().GetField(value.ToString())?.GetCustomAttributes<T>().FirstOrDefault();
 
-    /// <summary>Moves every element to another place.</summary>
+    /// <summary>Shuffles a list so that every element changes its place.</summary>
     public static void ShuffleList<T>(IList<T>? list)
     {
         for (var i = (list?.Count ?? 0) - 1; i > 0; i--)
@@ -206,7 +206,7 @@ public static class GameUtility
 
     public static int GetAge(DateTime dateOfBirth) => 0;
 
-    /// <summary>The shares of the game's own teams that play without mistakes, with some and with many.</summary>
+    /// <summary>The shares of computer teams that make no, some and many mistakes.</summary>
     public static (float first, float second, float third) GetBotDestribution(int tier) => tier switch
     {
         0 => (0.5f, 0.25f, 0.25f),

@@ -5,8 +5,8 @@ using System.Text.Json.Serialization;
 namespace VLTShared;
 
 /// <summary>
-/// The one way in which content, messages and records become JSON and come back: public fields and properties under
-/// their exact names, enumerations as numbers, unknown keys ignored.
+/// Reads and writes all JSON of the game: public fields and properties with
+/// their exact names, enumerations as numbers. Unknown keys are ignored.
 /// </summary>
 public static class Json
 {
@@ -21,15 +21,15 @@ public static class Json
 
     private static readonly JsonSerializerOptions Indented = new(Options) { WriteIndented = true };
 
-    /// <exception cref="JsonException">The text is no JSON of this shape.</exception>
+    /// <exception cref="JsonException">The text isn't valid JSON for this type.</exception>
     public static T Read<T>(string text) =>
         JsonSerializer.Deserialize<T>(text, Options) ?? throw new JsonException($"Expected {typeof(T).Name}, found null.");
 
-    /// <exception cref="JsonException">The text is no JSON of this shape.</exception>
+    /// <exception cref="JsonException">The text isn't valid JSON for this type.</exception>
     public static object Read(string text, Type type) =>
         JsonSerializer.Deserialize(text, type, Options) ?? throw new JsonException($"Expected {type.Name}, found null.");
 
-    /// <summary>Reads a file and names it when it is broken.</summary>
+    /// <summary>Reads a JSON file. If it is invalid, the exception contains the file's name.</summary>
     public static T ReadFile<T>(string path)
     {
         try

@@ -2,7 +2,7 @@ using System.Text;
 
 namespace VLTShared;
 
-/// <summary>Text builders for log lines of any thread.</summary>
+/// <summary>A thread-safe pool of StringBuilders for log lines.</summary>
 public static class StringBuilderPool
 {
     private static readonly Queue<StringBuilder> mPool = [];

@@ -3,7 +3,7 @@ using System.Text;
 
 namespace VLTShared;
 
-/// <summary>Reads the values of a text one after the other; colons separate them. At the end the last one is read again.</summary>
+/// <summary>Reads the values of a string that are separated by colons. At the end, the last value is returned again.</summary>
 public class StringReader
 {
     public int readerPosition;
@@ -26,7 +26,7 @@ public class StringReader
         readerPosition = end + 1;
     }
 
-    // The texts are written by programs, so their numbers read the same on every machine.
+    // The strings are written by programs, so numbers have the same format on every machine.
     public int ReadInt() => int.Parse(ReadString(), CultureInfo.InvariantCulture);
 
     public float ReadFloat() => float.Parse(ReadString(), CultureInfo.InvariantCulture);

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Hears what happens to one car. The race relies on none of its answers.</summary>
+/// <summary>Receives the events of one car, for analysis. It has no effect on the race.</summary>
 public interface IVehicleAnalytics
 {
     void Start(RacingVehicle vehicle);
@@ -21,7 +21,7 @@ public interface IVehicleAnalytics
     float GetCurrentLap();
 }
 
-/// <summary>Hears what happens to the session.</summary>
+/// <summary>Receives the events of the session, for analysis.</summary>
 public interface ISessionAnalytics
 {
     void OnStart(SessionManager session);

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>The lasting qualities of one car, each from 0 to 1.</summary>
+/// <summary>A car's permanent stats, each from 0 to 1.</summary>
 public class Car
 {
     public enum Stat

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>What a car can do: speeds in metres per second, forces in metres per second squared, corners as factors.</summary>
+/// <summary>A car's stats: speed in metres per second, acceleration and braking in metres per second squared, cornering as factors.</summary>
 public class CarStats
 {
     public enum StatType
@@ -106,7 +106,7 @@ public class CarStats
         return this;
     }
 
-    /// <summary>Scales each stat by as much of the value as its weight lets through.</summary>
+    /// <summary>Scales each stat by a factor. The weights decide how strongly it affects each stat.</summary>
     public CarStats ScaleSessionPerformance(float inValue, TimeCostStatScaling? inTimeCostScalars)
     {
         const float usual = 1.1f;

@@ -61,12 +61,12 @@ public class Driver : Person
     internal readonly DriverStats mStats = new();
     internal Team? mTeam;
 
-    /// <summary>Counts through the field: two per team.</summary>
+    /// <summary>The driver's ID among all drivers of the race, two per team.</summary>
     public int driverID => mDriverID;
 
     public DriverStats stats => mStats;
 
-    /// <summary>0 or 1 within the team.</summary>
+    /// <summary>The driver's index in his team, 0 or 1.</summary>
     public int teamDriverID => mTeam?.GetDriverID(this) ?? 0;
 
     public void SetTeam(Team inTeam)

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>A driver's skills, each also kept as a share of its range because every step reads them so.</summary>
+/// <summary>A driver's skills. Each is also stored as a share of its range, because every step reads it in that form.</summary>
 public class DriverStats
 {
     public enum Type
@@ -99,7 +99,7 @@ public class DriverStats
     }
 }
 
-/// <summary>A value within a fixed range, and what is added to it for a while.</summary>
+/// <summary>A value within a fixed range, with a temporary modifier.</summary>
 public class SimStat(int min, int max)
 {
     private float mStat, mModifier;

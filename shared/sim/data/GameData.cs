@@ -17,7 +17,7 @@ public enum SessionEnums
     DailyRace = 1,
 }
 
-/// <summary>Who races where, and under which mode and rules.</summary>
+/// <summary>The game mode, teams and rules of the current race.</summary>
 public class GameData
 {
     public const short gameModeID_PlayWithFriends = 3;
@@ -123,7 +123,7 @@ public class GameData
     }
 }
 
-/// <summary>The teams of a race, in the order of their ids.</summary>
+/// <summary>The teams of a race, sorted by ID.</summary>
 public class Championship
 {
     private readonly List<int> mTeamIDs = [];

@@ -2,13 +2,13 @@ namespace VLTShared;
 
 public class GameDataStatisticsPerformanceEntry
 {
-    /// <summary>From 1.</summary>
+    /// <summary>The driver's rank, from 1.</summary>
     public int position;
     public int teamID, carIndex;
     public float performanceTotal;
 }
 
-/// <summary>Ranks the drivers of a race by their skills, the lowest first.</summary>
+/// <summary>Ranks the drivers of a race by their skills, starting with the lowest.</summary>
 public class GameDataStatistics
 {
     private List<GameDataStatisticsPerformanceEntry>? mPerformanceList;

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Makes the teams of a race with their drivers and players. Hosts may make them in their own way.</summary>
+/// <summary>Creates the teams of a race, with their drivers and players. Hosts can override this.</summary>
 public class GameDatabase
 {
     public readonly DriversDatabase driversDatabase = new();
@@ -58,7 +58,7 @@ public class GameDatabase
         return team;
     }
 
-    /// <summary>The higher the tier, the fewer teams of the game's own make mistakes.</summary>
+    /// <summary>Decides which computer teams make mistakes: the higher the tier, the fewer.</summary>
     private static void SpreadMistakes(List<Team> teams, int bots, int tier)
     {
         var (none, some, _) = GameUtility.GetBotDestribution(tier);

@@ -15,13 +15,13 @@ public enum GameModeRegularDataType
     EliminationData = 1,
 }
 
-/// <summary>What a special game mode tells the players before the race.</summary>
+/// <summary>The data of a special game mode that players get before the race.</summary>
 public abstract class GameModeSetupData
 {
     public abstract GameModeSetupDataType GetGameModeSetupDataType();
 }
 
-/// <summary>What a special game mode tells the players while the race runs.</summary>
+/// <summary>The data of a special game mode that players get during the race.</summary>
 public abstract class GameModeRegularData
 {
     public abstract GameModeRegularDataType GetGameModeRegularDataType();
@@ -29,7 +29,7 @@ public abstract class GameModeRegularData
 
 public class EliminationModeSetupData : GameModeSetupData
 {
-    /// <summary>Per lap: how many cars are left after it, or -1 when none goes.</summary>
+    /// <summary>How many cars are left after each lap; -1 for laps without an elimination.</summary>
     public short[] eliminationLapThreshold = [];
 
     public override GameModeSetupDataType GetGameModeSetupDataType() => GameModeSetupDataType.EliminationData;
@@ -37,7 +37,7 @@ public class EliminationModeSetupData : GameModeSetupData
 
 public class EliminationModeRegularData : GameModeRegularData
 {
-    /// <summary>In the order in which they went.</summary>
+    /// <summary>The eliminated cars, in the order of their elimination.</summary>
     public List<short> vehicleIdsEliminated = [];
 
     public override GameModeRegularDataType GetGameModeRegularDataType() => GameModeRegularDataType.EliminationData;
@@ -45,7 +45,7 @@ public class EliminationModeRegularData : GameModeRegularData
 
 public class TeamModeSetupData : GameModeSetupData
 {
-    /// <summary>The red side first, then the blue one.</summary>
+    /// <summary>The two sides, red before blue.</summary>
     public TeamModeTeamData[] teams = [];
     public DriverVoteEventData[] votes = [];
 

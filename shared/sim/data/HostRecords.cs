@@ -1,29 +1,29 @@
 namespace VLTShared;
 
-/// <summary>What a host hands in about the circuit, the weather and the balance of one race.</summary>
+/// <summary>The set-up of one race, passed in by its host: circuit, weather and balance.</summary>
 public class MSG_Wrapper_SetupDesignDataConfig
 {
     /// <summary>A <see cref="Circuit.ECircuit"/>.</summary>
     public short circuit;
     /// <summary>A <see cref="Circuit.TrackLayout"/>.</summary>
     public short layout;
-    /// <summary>-1 for a dry race.</summary>
+    /// <summary>The index of the weather curve; -1 for a dry race.</summary>
     public short weatherCurve;
     /// <summary>A <see cref="RaceSessionLength"/>.</summary>
     public short raceLengthType;
-    /// <summary>The active rule numbers as a JSON array.</summary>
+    /// <summary>The numbers of the active race rules, as a JSON array.</summary>
     public string rulesetJSON = "";
     public SimulationDesignData simulationDesignData = new();
-    /// <summary>The lobby's options in the byte serializer's form; empty outside lobby races.</summary>
+    /// <summary>The options of a race with friends, written by the byte serializer; empty in other races.</summary>
     public byte[] matchOptions = [];
 }
 
-/// <summary>What a host hands in about the teams of one race.</summary>
+/// <summary>The teams of one race, passed in by its host.</summary>
 public class MSG_Wrapper_SetupTeamsConfig
 {
     /// <summary>One <see cref="PlayFabTeamStats.JsonEntry"/> per team, in team order.</summary>
     public string playersJsonData = "";
-    /// <summary>One per team, in team order.</summary>
+    /// <summary>The skill levels of the players, one per team, in team order.</summary>
     public short[] playersSkillLevel = [];
     public RSPPlayerData[] playerData = [];
     public RSPPlayerQualifyingData[] qualifyingResults = [];
@@ -45,11 +45,11 @@ public class RSPPlayerQualifyingData
     public short playerTeamIndex;
     public short car1SelectionTyre, car2SelectionTyre;
     public short car1QualifyingPower, car2QualifyingPower;
-    /// <summary>Places on the grid, from 1.</summary>
+    /// <summary>The cars' places on the grid, from 1.</summary>
     public short car1QualifyingPosition, car2QualifyingPosition;
 }
 
-/// <summary>The result of a race as the backend takes it.</summary>
+/// <summary>The result of a race, as it is sent to the backend.</summary>
 public class PlayfabPlayerResults
 {
     public class TeamResults
@@ -70,14 +70,14 @@ public class PlayfabPlayerResults
     public TeamResults[] Results = [];
 }
 
-/// <summary>Where friends race, how long, and under which sky.</summary>
+/// <summary>Circuit, length and weather of a race with friends.</summary>
 public class PWFRaceDetails
 {
-    /// <summary>The circuit is drawn, and nobody is told before the race.</summary>
+    /// <summary>Whether the circuit is chosen at random and kept secret until the race.</summary>
     public bool mysteryTrack;
     public short circuitName, circuitLayout;
 
-    /// <summary>Wet, dry or as it comes.</summary>
+    /// <summary>The weather setting: wet, dry or random.</summary>
     public short weatherSetup;
 
     /// <summary>A <see cref="RaceSessionLength"/>.</summary>
@@ -91,7 +91,7 @@ public class PWFRaceDetails
     }
 }
 
-/// <summary>The options of a race among friends.</summary>
+/// <summary>The options of a race with friends.</summary>
 public class PWFLobbyOptions : IEquatable<PWFLobbyOptions>
 {
     public const float performanceMinRange = 0;
@@ -115,7 +115,7 @@ public class PWFLobbyOptions : IEquatable<PWFLobbyOptions>
         HashCode.Combine(friendsOnly, performanceEnabled, performanceNormalized, virtualSafetyCarEnabled);
 }
 
-/// <summary>What a match under development can be told from outside.</summary>
+/// <summary>Debug settings for matches during development.</summary>
 public static class MultiplayerDebug
 {
     public enum Speed

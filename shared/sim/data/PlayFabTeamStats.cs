@@ -2,20 +2,20 @@ using System.Text.Json;
 
 namespace VLTShared;
 
-/// <summary>What the two cars of a team bring to a race. The names are those of the teams JSON.</summary>
+/// <summary>The race stats of a team's two cars. The short names are the keys of the teams JSON.</summary>
 public class TeamRaceStats
 {
     public class CarRaceStats
     {
         /// <summary>Reliability, 0 to 100.</summary>
         public int REL;
-        /// <summary>Where the car stands between the slowest and the fastest of its tier, 0 to 1.</summary>
+        /// <summary>The car's performance, from 0 for the slowest of its tier to 1 for the fastest.</summary>
         public float PERF01;
-        /// <summary>Seconds of a pit stop.</summary>
+        /// <summary>How long a pit stop takes, in seconds.</summary>
         public float PIT;
         /// <summary>Fuel efficiency, 0 to 100.</summary>
         public int FE;
-        /// <summary>The engine modes that the car has.</summary>
+        /// <summary>The numbers of the engine modes that the car can use.</summary>
         public int[] EM = [];
         public string EngineId = "", DriverId = "";
         public int PERF;
@@ -38,16 +38,16 @@ public class TeamRaceStats
     public float FieldSpreadInSeconds;
 }
 
-/// <summary>Turns the teams JSON into the teams that line up.</summary>
+/// <summary>Creates the teams of a race from the teams JSON.</summary>
 public static class PlayFabTeamStats
 {
-    /// <summary>One team in the teams JSON; its place there is the team's id.</summary>
+    /// <summary>One team of the teams JSON. Its index there is the team's ID.</summary>
     public class JsonEntry
     {
         public string id = "";
-        /// <summary>Whether the game plays the team.</summary>
+        /// <summary>Whether the computer plays this team.</summary>
         public bool B;
-        /// <summary>A <see cref="TeamRaceStats"/> as JSON of its own.</summary>
+        /// <summary>A <see cref="TeamRaceStats"/>, as JSON within the JSON.</summary>
         public string RaceDeck = "";
     }
 

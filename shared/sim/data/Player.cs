@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>The slot through which a team is played: by a person, or by the game.</summary>
+/// <summary>The player of a team: a person or the computer.</summary>
 public class Player(int teamIndex)
 {
     public enum State
@@ -38,7 +38,7 @@ public class Player(int teamIndex)
 
     public Team GetTeam() => RaceManager.instance.gameData.teams[mTeamIndex];
 
-    /// <summary>The game also decides for a person whose connection dropped.</summary>
+    /// <summary>Whether the computer makes the decisions. It also does so for a player whose connection is lost.</summary>
     public bool LetAIDecisionMaking() => isAIControlled || state != State.Connected;
 
     private void Set(string id, string name, SlotStatus status)

@@ -18,7 +18,7 @@ public class SessionDetails
     public SessionType sessionType => mSessionType;
     public bool hasEnded => mHasEnded;
 
-    /// <summary>Whether the session is only computed, not driven. It then has no safety car.</summary>
+    /// <summary>Whether the session is only calculated and not driven. It then has no safety car.</summary>
     public bool isSessionSimulated { get; set; }
 
     public int tvAudience => 0;
@@ -38,7 +38,7 @@ public class SessionDetails
     public void OnSessionEnd() => mHasEnded = true;
 }
 
-/// <summary>A race event: its sessions, which of them runs, and what came out of them.</summary>
+/// <summary>A race event: its sessions, the current one, and their results.</summary>
 public class RaceEventDetails
 {
     public List<SessionDetails> sessions = [];
@@ -68,7 +68,7 @@ public class RaceEventDetails
 
     public List<SessionDetails> raceSessions => SessionsOf(SessionDetails.SessionType.Race);
 
-    /// <summary>An event is one race, and it is today, whatever week and year are asked for.</summary>
+    /// <summary>Adds the event's one race, dated today. The parameters are ignored.</summary>
     public void CalculateEventDate(int inWeekNumber, int inYear)
     {
         var session = new SessionDetails();

@@ -5,14 +5,14 @@ public class RaceEventResults
 {
     public class SessionResultData
     {
-        /// <summary>In classified order.</summary>
+        /// <summary>The drivers' results, in the order of the classification.</summary>
         public List<ResultData> resultData = [];
 
         public ResultData? GetResultForDriver(Driver inDriver) => resultData.Find(result => result.driver == inDriver);
 
         public bool hasTeam(Team inTeam) => resultData.Exists(result => result.team == inTeam);
 
-        /// <summary>The better placed driver of the teams that people play.</summary>
+        /// <summary>The result of the best-placed driver in a player's team; null if there is none.</summary>
         public ResultData? GetBestPlayerDriverResult() =>
             resultData.Find(result => result.team?.player.isPlayerControlled == true);
     }
@@ -27,7 +27,7 @@ public class RaceEventResults
 
         public Driver? driver;
         public Team? team;
-        /// <summary>Seconds.</summary>
+        /// <summary>Times in seconds.</summary>
         public float time, gapToLeader, bestLapTime;
         public int laps, gridPosition, position, points;
         public bool qualifyingPositionRecorded, sessionFastestLap;
@@ -55,7 +55,7 @@ public class RaceEventResults
 
     public List<SessionResultData> qualifyingSessions = [], raceSessions = [];
 
-    /// <summary>Writes down the standings as they are when the session ends.</summary>
+    /// <summary>Stores the standings as the session's result. Call when the session ends.</summary>
     public void PostSessionResults()
     {
         var session = RaceManager.instance.sessionManager;
@@ -108,6 +108,6 @@ public class RaceEventResults
 public class SimQualifyingResultsEntry
 {
     public short teamID;
-    /// <summary>0 or 1 within the team.</summary>
+    /// <summary>The driver's index in his team, 0 or 1.</summary>
     public short teamDriverID;
 }

@@ -1,11 +1,11 @@
 namespace VLTShared;
 
-/// <summary>How good the teams of a field are, from 0 to 1, and how far the best and the worst lie apart.</summary>
+/// <summary>The strength of generated teams, from 0 to 1, and the difference between the best and the worst.</summary>
 public sealed record FieldOfTeams(float Strength = 0.6f, float Spread = 0.18f)
 {
     public RaceRules.QualifyingType Qualifying { get; init; } = RaceRules.QualifyingType.Standard;
 
-    /// <summary>Teams that are played by people, from the first on. The game decides for the others.</summary>
+    /// <summary>How many teams are controlled by players, starting with the first. The computer controls the others.</summary>
     public int Players { get; init; }
 
     public short GameMode { get; init; } = (short)GameModes.Championship;
@@ -14,8 +14,8 @@ public sealed record FieldOfTeams(float Strength = 0.6f, float Spread = 0.18f)
 }
 
 /// <summary>
-/// Makes ten teams with cars, drivers and traits, and the grid they would qualify for. The same seed gives the same
-/// teams. The first team of the list is the strongest by plan; luck may see it otherwise.
+/// Generates ten teams with cars, drivers and traits, and their qualifying result.
+/// The same seed gives the same teams. On average, the first team is the strongest.
 /// </summary>
 public sealed class TeamGenerator(int seed)
 {
@@ -25,7 +25,7 @@ public sealed class TeamGenerator(int seed)
         "Pelagos", "Greywick", "Thistlow", "Tarnhollow", "Ostrand",
     ];
 
-    /// <summary>What engines offer. All of them can be driven at an even pace.</summary>
+    /// <summary>The modes of each type of engine. All have the medium one.</summary>
     private static readonly EngineMode[][] Engines =
     [
         [EngineMode.High, EngineMode.Medium, EngineMode.Low],
@@ -111,7 +111,7 @@ public sealed class TeamGenerator(int seed)
         return driver;
     }
 
-    /// <summary>Picks one of the traits, or none in one case of three.</summary>
+    /// <summary>Picks a random trait, or none in one case out of three.</summary>
     private int[] Pick(IReadOnlyList<int> traits)
     {
         var trait = traits[_random.Next(traits.Count)];
@@ -142,7 +142,7 @@ public sealed class TeamGenerator(int seed)
         }
         return records;
 
-        // Luck decides between equal powers.
+        // A random number decides between equal qualifying powers.
         float Rank(short power) => type switch
         {
             RaceRules.QualifyingType.Reverse => -power + _random.NextSingle(),

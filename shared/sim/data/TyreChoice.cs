@@ -3,7 +3,7 @@ using TyreOption = VLTShared.SessionStrategy.TyreOption;
 
 namespace VLTShared;
 
-/// <summary>What a team's choice of tyres means on a circuit that offers up to three compounds for the dry.</summary>
+/// <summary>Converts a team's tyre choice to a compound, on a circuit that offers up to three dry compounds.</summary>
 /// <param name="Offered">How many dry compounds are offered. If two, they are the first and the third.</param>
 public readonly record struct TyreChoice(Compound First, Compound Second, Compound Third, int Offered)
 {

@@ -2,7 +2,7 @@ using System.Xml.Serialization;
 
 namespace VLTShared;
 
-/// <summary>Rates are gates per full charge, gains are seconds per lap.</summary>
+/// <summary>The balance of energy recovery. Rates are in gates per full charge, gains in seconds per lap.</summary>
 [XmlRoot("DesignData")]
 public class ERSDesignData
 {
@@ -24,17 +24,17 @@ public class ERSDesignData
     [XmlElement("PushToPassModeTimeCostGain")] public float pushToPassModeTimeCostGain;
 }
 
-/// <summary>The detour that makes a car faster for a while.</summary>
+/// <summary>The balance of attack mode, a boost that cars get for driving through a zone off the racing line.</summary>
 [XmlRoot("DesignData")]
 public class AttackModeDesignData
 {
-    /// <summary>How many gates before the zone the car arms.</summary>
+    /// <summary>How many gates before the zone the car starts to move over to it.</summary>
     [XmlElement("GateOffset")] public int gateOffset;
     [XmlElement("ArmedDuration")] public int armedDuration;
     [XmlElement("ArmingTimeCost")] public float armingTimeCost;
     /// <summary>Seconds per lap gained while armed.</summary>
     [XmlElement("ArmedTimeCost")] public float armedTimeCost;
-    /// <summary>How often each car may arm.</summary>
+    /// <summary>How often each car can use attack mode in a race.</summary>
     [XmlElement("ArmCount")] public int armCount;
 }
 

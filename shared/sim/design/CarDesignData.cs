@@ -2,7 +2,7 @@ using System.Xml.Serialization;
 
 namespace VLTShared;
 
-/// <summary>What the best car can do.</summary>
+/// <summary>The stats of the best possible car.</summary>
 public class CarStatsDesignData
 {
     [XmlAttribute] public bool isActive = true;
@@ -25,7 +25,7 @@ public class CarStatsDesignData
     [XmlElement("QualiLegend")] public float qualiLegend;
 }
 
-/// <summary>How much each car stat suffers from lost time.</summary>
+/// <summary>How strongly each car stat is reduced by time costs.</summary>
 public class TimeCostStatScaling
 {
     [XmlElement("TopSpeedTimeCostScalar")] public float topSpeedTimeCostScalar = 1.1f;
@@ -36,19 +36,19 @@ public class TimeCostStatScaling
     [XmlElement("HighSpeedCorneringTimeCostScalar")] public float highSpeedCorneringTimeCostScalar = 1.1f;
 }
 
-/// <summary>The range of every driver skill.</summary>
+/// <summary>The range of driver skills.</summary>
 public class DriverStatsDesignData
 {
     [XmlElement("MinStat")] public int minStat = 30;
     [XmlElement("MaxStat")] public int maxStat = 130;
 }
 
-/// <summary>How the chassis treats its tyres.</summary>
+/// <summary>The effect of the chassis on tyre wear.</summary>
 public class CarChassisDesignData
 {
     [XmlElement("TyreWearStatNormalized")] public float chassisTyreWearStat;
     [XmlElement("TyreWearLapCountIncrease")] public int tyreWearLapCountIncrease = 1;
     [XmlElement("TyreWearLapCountDecrease")] public int tyreWearLapCountDecrease = 1;
-    /// <summary>The tyre-wear efficiency at which the chassis neither saves nor costs laps.</summary>
+    /// <summary>The tyre-wear stat at which the chassis neither adds nor costs tyre laps.</summary>
     [XmlElement("NeutralTyreRatingInChampionship")] public float neutralTyreRatingInChampionship = 0.2f;
 }

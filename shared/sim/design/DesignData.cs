@@ -14,7 +14,7 @@ public enum RaceSessionLength
     Tutorial = 3,
 }
 
-/// <summary>The documents and blobs of one race as a host hands them in.</summary>
+/// <summary>The balance documents, circuit and weather of one race, passed in by its host.</summary>
 public class SimulationDesignData
 {
     public byte[]? trackData;
@@ -25,7 +25,7 @@ public class SimulationDesignData
     public byte[]? trackDesignData;
     public byte[]? trackTyresDesignData;
     public byte[]? raceTraitsDesignData;
-    /// <summary>What the rule set changes in the balance.</summary>
+    /// <summary>The balance changes of the rule set.</summary>
     public byte[]? eventDesignData;
 }
 
@@ -55,7 +55,7 @@ public class DesignData
 
     public static DesignData instance => SimContext.Current.DesignData;
 
-    /// <summary>Puts all defaults in place.</summary>
+    /// <summary>Resets the current race's balance to the defaults.</summary>
     public static void Start() => SimContext.Current.DesignData = new DesignData();
 
     public void LoadBalanceData(MSG_Wrapper_SetupDesignDataConfig inConfig)
@@ -89,8 +89,8 @@ public class DesignData
     }
 
     /// <summary>
-    /// The first document with the second one's values written in. Only elements without children take part, each
-    /// found by its full path; a path that the first document lacks changes nothing.
+    /// Copies the values of the second document into the first and returns the result. Only elements without
+    /// children are copied, each found by its full path. Paths that the first document lacks are ignored.
     /// </summary>
     public static byte[] MergeGenericDesignData(byte[]? inOrigin, byte[] inChange)
     {
@@ -129,7 +129,7 @@ public class DesignData
         outData = (T)SerializerOf(typeof(T)).Deserialize(reader)!;
     }
 
-    /// <summary>The document from which <see cref="LoadBytes"/> makes the same object again.</summary>
+    /// <summary>Writes an object as a document that <see cref="LoadBytes"/> can read.</summary>
     public static byte[] ToBytes<T>(T data) where T : class
     {
         using var output = new MemoryStream();
@@ -148,7 +148,7 @@ public class DesignData
         LoadBytes(Utility.ReadBytes(resource), ref outData);
     }
 
-    /// <summary>As many laps as fill the session's length on this circuit.</summary>
+    /// <summary>The number of laps that fill the session's length on this circuit.</summary>
     public int GetLapCount()
     {
         var lapTime = trackLayoutDesignData.TrackData.lapTimeSeconds;
@@ -175,7 +175,7 @@ public class DesignData
     }
 }
 
-/// <summary>Looks up what the balance says about a tyre.</summary>
+/// <summary>Looks up the balance values of tyres.</summary>
 public class DesignDataManager
 {
     public static void Start() => DesignData.Start();

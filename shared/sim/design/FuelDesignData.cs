@@ -6,18 +6,18 @@ public class FuelDesignData : PerformanceDesignData
 {
     [XmlElement("MaxEngineModeTimeCost")] public float maxEngineModeTimeCost = 1;
     [XmlElement("OutOfFuelTimeCost")] public float outOfFuelTimeCost = 30;
-    /// <summary>For each lap of fuel still on board.</summary>
+    /// <summary>The time that each lap of fuel on board costs, in seconds a lap.</summary>
     [XmlElement("TimeCostPerLapOfFuel")] public float timeCostPerLapOfFuel = 0.3f;
     [XmlElement("FuelEfficiencyRangeMin")] public float fuelEfficiencyRangeMin = -0.25f;
     [XmlElement("FuelEfficiencyRangeMax")] public float fuelEfficiencyRangeMax = 0.25f;
     [XmlElement("EngineModeData")] public EngineModeDesignData engineModes = new();
 
-    /// <summary>How much less a car burns than its engine mode says.</summary>
-    /// <param name="efficiency">From 0 to 1.</param>
+    /// <summary>How much lower a car's burn rate is than that of its engine mode; negative if it is higher.</summary>
+    /// <param name="efficiency">The car's fuel efficiency, 0 to 1.</param>
     public float GetSaving(float efficiency) => SimMathf.Lerp(fuelEfficiencyRangeMin, fuelEfficiencyRangeMax, SimMathf.Clamp01(efficiency));
 }
 
-/// <summary>One record per engine mode.</summary>
+/// <summary>The balance values of all engine modes.</summary>
 public class EngineModeDesignData
 {
     [XmlElement("SuperOvertake")] public EngineModeData superOvertake = new();
@@ -36,7 +36,7 @@ public class EngineModeDesignData
     [XmlElement("ERSDiverter")] public EngineModeData ersDiverter = new();
     [XmlElement("ERSDiverterLow")] public EngineModeData ersDiverterLow = new();
 
-    /// <summary>Null for a number that is no mode.</summary>
+    /// <summary>The balance values of an engine mode; null for an invalid one.</summary>
     public EngineModeData? GetEngineModeData(EngineMode mode) => mode switch
     {
         EngineMode.SuperOvertake => superOvertake,
@@ -60,13 +60,13 @@ public class EngineModeDesignData
 
 public class EngineModeData
 {
-    /// <summary>0 to 1.</summary>
+    /// <summary>The power of the engine mode, 0 to 1.</summary>
     [XmlElement("Performance")] public float performance;
     [XmlElement("BurnRate")] public float fuelBurnRate = 0.5f;
     /// <summary>The car condition below which this mode wears the car out faster.</summary>
     [XmlElement("RedZone")] public float redZone = 0.1f;
     /// <summary>Scales the charge gained at each gate.</summary>
     [XmlElement("HarvestRate")] public float harvestRate = 1;
-    /// <summary>How much power that is, from 0, very low, to 4, very high; only shown.</summary>
+    /// <summary>The power shown to players, from 0 for very low to 4 for very high.</summary>
     [XmlElement("RateLevel")] public int rateLevelEnum;
 }

@@ -2,7 +2,7 @@ using System.Xml.Serialization;
 
 namespace VLTShared;
 
-/// <summary>A part of the performance model that can be switched off.</summary>
+/// <summary>The balance of one part of the performance model, which can be switched off.</summary>
 public class PerformanceDesignData
 {
     [XmlAttribute] public bool isActive = true;
@@ -56,7 +56,7 @@ public class DriverFormDesignData : PerformanceDesignData
 public class DriverPerformanceDesignData : PerformanceDesignData
 {
     [XmlElement("FirstAndLastLapHeroTimeCost")] public float firstAndLastLapHeroTimeCost = 1;
-    /// <summary>What the worst driver loses on the best.</summary>
+    /// <summary>The time that the worst driver loses to the best, in seconds a lap.</summary>
     [XmlElement("MaxDriverOverallStatTimeCost")] public float maxOverallStatTimeCost = 1;
     [XmlElement("MaxDriverRaceStatTimeCost")] public float maxRaceStatTimeCost = 1;
     [XmlElement("OvertakePerformanceTimeCost")] public float overtakePerformanceTimeCost = 0.25f;

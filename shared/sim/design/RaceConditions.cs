@@ -2,7 +2,7 @@ using System.Xml.Serialization;
 
 namespace VLTShared;
 
-/// <summary>Which weather a climate can bring.</summary>
+/// <summary>Which weather is possible in each climate.</summary>
 public class ClimateDesignData
 {
     private static readonly XmlSerializer Serializer = new(typeof(ClimateDesignData));
@@ -22,7 +22,7 @@ public class ClimateEntry
     [XmlArrayItem("int")] public List<int> allowableCurves = [];
 }
 
-/// <summary>Races whose weather is fixed.</summary>
+/// <summary>The list of races with fixed weather.</summary>
 public class ForcedWeatherDesignData
 {
     public List<ForcedWeatherEntry> data = [];
@@ -36,7 +36,7 @@ public class ForcedWeatherEntry
     public List<int> weatherCurves = [];
 }
 
-/// <summary>How long a race waits for other players.</summary>
+/// <summary>How long a race waits for other players, by game mode.</summary>
 public class MatchmakingDesignData
 {
     public MatchmakingData DesignData = new();

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-// The numbers of these members stand in design data, orders and messages: they stay as they are.
+// The numbers of these enumerations are used in balance data, orders and messages, so they must not change.
 
 public enum EngineMode
 {
@@ -34,7 +34,7 @@ public enum DrivingStyle
 
 public partial class TyreSet
 {
-    /// <summary>The numbers do not follow softness.</summary>
+    /// <summary>The tyre compounds. Their numbers aren't in order of softness.</summary>
     public enum Compound
     {
         UltraSoft = 0,
@@ -56,14 +56,14 @@ public partial class TyreSet
         LightTread = 1,
         HeavyTread = 2,
 
-        /// <summary>Only shown: on water it counts as a slick.</summary>
+        /// <summary>Only for display. On a wet track it counts as a slick.</summary>
         AllWeather = 3,
     }
 }
 
 public partial class SessionStrategy
 {
-    /// <summary>A tyre by its place in the circuit's offer.</summary>
+    /// <summary>A tyre by its index among the compounds that the circuit offers.</summary>
     public enum TyreOption
     {
         AutoPick = 0,

@@ -2,7 +2,7 @@ using System.Text;
 
 namespace VLTShared;
 
-/// <summary>The rules under which a race is run.</summary>
+/// <summary>The active rules of a race, and the values that follow from them.</summary>
 public class RaceRules
 {
     public enum RuleType
@@ -69,7 +69,7 @@ public class RaceRules
     private float mPitlaneSpeed;
     private int mTyreCompoundsAvailable = 3;
 
-    /// <summary>The limit in the pit lane, in metres per second.</summary>
+    /// <summary>The speed limit in the pit lane, in metres per second.</summary>
     public float pitlaneSpeed => mPitlaneSpeed;
 
     public int tyreCompoundsAvailable => mTyreCompoundsAvailable;
@@ -82,7 +82,7 @@ public class RaceRules
 
         if (mPitlaneSpeed <= 0)
         {
-            // At a limit of 0 the cars would stand in the pit lane for ever.
+            // With a limit of 0, the cars would never leave the pit lane.
             Debug.LogWarning("The rule set names no pit-lane speed, so the medium one holds.");
             mPitlaneSpeed = 60 * kMilesPerHourToMetersPerSecond;
         }
@@ -117,7 +117,7 @@ public class RaceRules
 
     public bool IsRuleActive(RuleType inRule) => mIsRuleActive[(int)inRule];
 
-    /// <summary>Without refuelling a car carries the fuel of the whole race, whatever tank the rules name.</summary>
+    /// <summary>The size of the fuel tank, as a share of the fuel for the whole race. Always 1 without refuelling, whatever the rules say.</summary>
     public float GetFuelTankSize01()
     {
         if (!IsRuleActive(RuleType.Refuelling)) return 1;

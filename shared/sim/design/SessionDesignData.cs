@@ -7,20 +7,20 @@ public class SessionDesignData
 {
     /// <summary>How much faster than real time the race runs.</summary>
     [XmlElement("SessionTimeScale")] public float timeScale = 4;
-    /// <summary>How long a race should last; the lap count follows from it.</summary>
+    /// <summary>The intended duration of a race in seconds, from which the number of laps follows.</summary>
     [XmlElement("SessionDurationSeconds")] public float durationSeconds = 240;
     [XmlElement("LapLimit")] public int lapLimit = 25;
     [XmlElement("SessionStartTimeScale")] public float sessionStartTimeScale = 5;
     [XmlElement("SessionEndTimeScale")] public float sessionEndTimeScale = 7;
-    /// <summary>The share of the first lap for which the race keeps its slow start.</summary>
+    /// <summary>The share of the first lap after which the race changes from the slower initial speed to its normal speed.</summary>
     [XmlElement("SlowUntilPercentageOfFirstLap")] public float slowUntilPercentageOfFirstLap = 0.3f;
     [XmlElement("SafetyCarSlowTimeScale")] public float safetyCarSlowTimeScale = 3.5f;
-    /// <summary>Counts down by 1/15 per host frame.</summary>
+    /// <summary>How long the game speed stays fixed after the safety car has slowed it down. Decreases by 1/15 per frame.</summary>
     [XmlElement("SafetyCarSlowDownDuration")] public float safetyCarSlowDownDuration = 10;
     [XmlElement("SessionInitialTimeScale")] public float sessionInitialTimeScale = 3;
 }
 
-/// <summary>How often the virtual safety car comes, and for how long.</summary>
+/// <summary>How likely virtual safety cars are, and how long they last.</summary>
 public class VSCDesignData
 {
     [XmlElement("TwoVSCTriggerChance")] public float twoVSCTriggerChance = 0.1f;

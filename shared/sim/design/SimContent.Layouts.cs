@@ -1,13 +1,13 @@
 namespace VLTShared;
 
-// The documents of the circuit layouts.
+// Generates the balance documents of circuit layouts.
 public static partial class SimContent
 {
     private static readonly Lazy<Dictionary<string, TyreLife>> Tyres =
         new(() => Read<Dictionary<string, TyreLife>>("Tyres.json"));
     private static readonly Lazy<DesignData[]> Sessions = new(() => [.. SessionLengthFiles.Select(ReadSession)]);
 
-    /// <summary>As many laps as a race of this length has there.</summary>
+    /// <summary>The number of laps of a race of this length on a circuit layout.</summary>
     public static int GetLapCount(Circuit.ECircuit circuit, int layout, RaceSessionLength length)
     {
         var session = GetSession(length).sessionData;
@@ -30,7 +30,10 @@ public static partial class SimContent
         return lapTime > 0 ? lapTime : 90;
     }
 
-    /// <summary>Writes a copy of the layout's balance, because layouts can share one and are written in parallel.</summary>
+    /// <summary>
+    /// Writes the balance document of a layout. It changes a copy of the
+    /// balance, because layouts can share one and are written in parallel.
+    /// </summary>
     internal static byte[] WriteLayout(Circuit.ECircuit circuit, int layout)
     {
         var balance = CircuitBuilder.Venue(circuit).BalanceOf(layout);
@@ -52,7 +55,10 @@ public static partial class SimContent
     private static byte[] GetTyres(Circuit.ECircuit circuit, int layout, int laps) =>
         Files.GetOrAdd($"{circuit} {layout} tyres {laps} laps", _ => WriteTyres(circuit, layout, laps));
 
-    /// <summary>The tyres for each race length, or the same ones for all when the laps are given.</summary>
+    /// <summary>
+    /// Writes the tyre document of a circuit: a table for each race length,
+    /// or the same one for all if <paramref name="laps"/> is given.
+    /// </summary>
     private static byte[] WriteTyres(Circuit.ECircuit circuit, int layout, int? laps)
     {
         return DesignData.ToBytes(new TrackLayoutTyresDesignData
@@ -79,7 +85,7 @@ public static partial class SimContent
         }
     }
 
-    /// <summary>No tyre lasts the whole race, so that everybody has to think of a stop.</summary>
+    /// <summary>Calculates how many laps a tyre lasts. No tyre lasts the whole race, so that every player has to plan a stop.</summary>
     private static TyrePerformanceDesignData Tyre(string name, int raceLaps, float lasting)
     {
         var tyre = Tyres.Value[name];

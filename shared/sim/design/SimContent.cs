@@ -5,22 +5,22 @@ using System.Text.RegularExpressions;
 
 namespace VLTShared;
 
-/// <summary>The race that a host wants.</summary>
+/// <summary>The set-up of a race: circuit, layout, length, weather, laps and rules.</summary>
 public sealed record RaceSetup(
     Circuit.ECircuit Circuit, int Layout = 0, RaceSessionLength Length = RaceSessionLength.Medium)
 {
-    /// <summary>An index into <see cref="SimContent.WeatherCurveNames"/>; -1 is a dry race.</summary>
+    /// <summary>The index in <see cref="SimContent.WeatherCurveNames"/>; -1 for a dry race.</summary>
     public int WeatherCurve { get; init; } = -1;
 
     public string RuleSet { get; init; } = SimContent.StandardRules;
 
-    /// <summary>The number of laps; null for as many as fill the session's length.</summary>
+    /// <summary>The number of laps; null to derive it from the race length.</summary>
     public int? Laps { get; init; }
 }
 
 /// <summary>
-/// The authored balance of races, from <c>content/simulation</c>. Only the documents of the circuit layouts are not
-/// written by hand: they follow from a row per layout, the circuit's lap time and one table of tyres for all.
+/// The balance data of races, from <c>content/simulation</c>. It's written by hand, except the data of the circuit
+/// layouts, which is calculated from one row per layout, the circuit's lap time and a tyre table for all circuits.
 /// </summary>
 public static partial class SimContent
 {
@@ -28,11 +28,11 @@ public static partial class SimContent
 
     private const string RaceTraitsFile = "RaceTraitsRedisData.json";
 
-    /// <summary>By <see cref="RaceSessionLength"/>.</summary>
+    /// <summary>The balance file of each race length, indexed by <see cref="RaceSessionLength"/>.</summary>
     public static readonly IReadOnlyList<string> SessionLengthFiles =
         ["ShortRaceDesignData.xml", "MediumRaceDesignData.xml", "LongRaceDesignData.xml", "TutorialRaceDesignData.xml"];
 
-    // A race that is set up again finds the same arrays, and so whatever was prepared from them.
+    // Cached, so that races with the same set-up share these arrays and everything that was prepared from them.
     private static readonly ConcurrentDictionary<string, byte[]> Files = [];
     private static readonly ConcurrentDictionary<int, byte[]> WeatherBlobs = [];
     private static readonly Lazy<WeatherFile[]> Weather = new(() => Read<WeatherFile[]>("WeatherCurves.json"));
@@ -44,11 +44,11 @@ public static partial class SimContent
 
     public static IReadOnlyList<string> WeatherCurveNames => Array.ConvertAll(Weather.Value, curve => curve.Name);
 
-    /// <summary>All rule sets, each with a text on what it is about.</summary>
+    /// <summary>The names of all rule sets, each with its description.</summary>
     public static IReadOnlyDictionary<string, string> RuleSets =>
         Rules.Value.ToDictionary(rules => rules.Key, rules => rules.Value.Text);
 
-    /// <summary>All that the simulation has to know before the teams come.</summary>
+    /// <summary>Creates the simulation's configuration for a race, without the teams.</summary>
     /// <exception cref="InvalidDataException">There is no such layout, rule set or weather curve.</exception>
     public static MSG_Wrapper_SetupDesignDataConfig CreateConfig(RaceSetup race)
     {
@@ -83,8 +83,8 @@ public static partial class SimContent
     }
 
     /// <summary>
-    /// A file by the name that hosts know it by; those of the layouts, such as "4_0_DesignData.xml" and
-    /// "4_0_TyresDesignData.xml", are made here.
+    /// Returns a balance file by its name. The files of the layouts, such as
+    /// "4_0_DesignData.xml" and "4_0_TyresDesignData.xml", are generated.
     /// </summary>
     /// <exception cref="FileNotFoundException">There is no such file.</exception>
     public static byte[] GetFile(string name) => Files.GetOrAdd(name, static name =>
@@ -106,7 +106,7 @@ public static partial class SimContent
     /// <summary>The ids of the traits of one kind: 11 for drivers, 21 for engines, 31 for strategies.</summary>
     public static IReadOnlyList<int> GetTraits(int kind) => [.. Traits.Value[kind]];
 
-    /// <summary>The blob of a curve, as the race reads it.</summary>
+    /// <summary>The weather curve with this index, serialised for the simulation.</summary>
     public static byte[] GetWeatherCurve(int index)
     {
         if (index < 0 || index >= Weather.Value.Length)
@@ -121,7 +121,7 @@ public static partial class SimContent
         });
     }
 
-    /// <summary>Every value of the merged balance: its path, the value, and the file that set it.</summary>
+    /// <summary>Lists every balance value of a race, with its path and the file that set it.</summary>
     public static List<(string Path, string Value, string File)> Explain(RaceSetup race)
     {
         var merged = new Dictionary<string, (string Value, string File)>();
@@ -151,7 +151,7 @@ public static partial class SimContent
         }
     }
 
-    /// <summary>The traits that a host publishes for cards, with those of the game's own teams, which no card has.</summary>
+    /// <summary>Joins the race traits of cards with those that only computer teams have.</summary>
     public static byte[] GetRaceTraits(byte[] ofCards) => PublishedTraits.GetValue(ofCards, JoinTraits);
 
     private static readonly ConditionalWeakTable<byte[], byte[]> PublishedTraits = [];

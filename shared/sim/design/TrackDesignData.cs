@@ -11,26 +11,26 @@ public class TrackLayoutDesignData
 
 public class TrackData
 {
-    /// <summary>TT1 marks street circuits, TT2 ovals.</summary>
+    /// <summary>The ID of the circuit's trait: TT1 for street circuits, TT2 for ovals.</summary>
     [XmlElement("TraitID")] public string? traitID;
     [XmlElement("TrackLength")] public float trackLength;
-    /// <summary>A driven lap; 0 or less when it is not known.</summary>
+    /// <summary>The lap time in seconds; 0 or less if unknown.</summary>
     [XmlElement("LapTimeSeconds")] public float lapTimeSeconds = -1;
     [XmlElement("TyreCompounds")] public TrackTyreCompoundOptions trackTyreCompoundOptions = new();
     [XmlElement("RainChance")] public float rainChance;
     [XmlElement("SafetyCarFlagChance")] public float safetyCarFlagChance;
     [XmlElement("VirtualSafetyCarChance")] public float virtualSafetyCarChance;
-    /// <summary>Added to the skill of every driver, like the next two.</summary>
+    /// <summary>A bonus on every driver's skill, as are the next two.</summary>
     [XmlElement("DriverOvertakingStatBonus")] public float driverOvertakingStatBonus;
     [XmlElement("DriverDefendingStatBonus")] public float driverDefendingStatBonus;
     [XmlElement("DriverRaceStartStatBonus")] public float driverRaceStartStatBonus;
-    /// <summary>Brings the top speeds of the best and the worst car closer together.</summary>
+    /// <summary>Reduces the difference in top speed between the best and the worst car.</summary>
     [XmlElement("EngineTimeCostBonus")] public float engineTimeCostBonus;
-    /// <summary>The extra share of every loss of car condition on this circuit.</summary>
+    /// <summary>How much more condition cars lose on this circuit, as a share.</summary>
     [XmlElement("RealibilityTickRate")] public float realibilityTickRate;
 }
 
-/// <summary>The compounds that a circuit offers; each is a <see cref="TyreSet.Compound"/>.</summary>
+/// <summary>The tyre compounds that a circuit offers, each as a <see cref="TyreSet.Compound"/>.</summary>
 public class TrackTyreCompoundOptions
 {
     [XmlElement("FirstTyreOption")] public int firstTyreOption;

@@ -6,7 +6,7 @@ namespace VLTShared;
 [XmlRoot("DesignData")]
 public class TrackLayoutTyresDesignData
 {
-    /// <summary>The table of the race that is run.</summary>
+    /// <summary>The tyre table of the current race.</summary>
     [XmlElement("TyreData")] public TrackTyreData trackTyreData = new();
     [XmlElement("ShortRaceTyreData")] public TrackTyreData shortRaceTyreData = new();
     [XmlElement("MediumRaceTyreData")] public TrackTyreData mediumRaceTyreData = new();
@@ -48,7 +48,7 @@ public class TrackLayoutTyresDesignData
     }
 }
 
-/// <summary>The life of each tyre that can be chosen.</summary>
+/// <summary>How long each type of tyre lasts.</summary>
 public class TrackTyreData
 {
     [XmlElement("SoftTyres")] public TyrePerformanceDesignData softTyres = new();
@@ -58,7 +58,7 @@ public class TrackTyreData
     [XmlElement("WetTyres")] public TyrePerformanceDesignData wetTyres = new();
     [XmlElement("AllWeatherTyres")] public TyrePerformanceDesignData allWeatherTyres = new();
 
-    /// <summary>Plans, wear and pace all divide by a tyre's laps, so a table without them ruins the race.</summary>
+    /// <summary>Throws if a tyre has no laps, because pit plans, wear and pace all divide by them.</summary>
     internal void RequireLaps(RaceSessionLength length)
     {
         ReadOnlySpan<(string Name, TyrePerformanceDesignData Tyre)> tyres =
@@ -74,7 +74,7 @@ public class TrackTyreData
     }
 }
 
-/// <summary>The three phases in the life of a tyre.</summary>
+/// <summary>How many laps a tyre spends in each of its three phases.</summary>
 public class TyrePerformanceDesignData
 {
     [XmlElement("HighPerformanceLapCount")] public int highPerformanceLapCount;
@@ -86,6 +86,6 @@ public class TyrePerformanceDesignData
     [XmlElement("CircuitHighTyreWearLapCountDecrease")] public float circuitHighTyreWearLapCountDecrease = 1;
     [XmlElement("CircuitLowTyreWearLapCountIncrease")] public float circuitLowTyreWearLapCountIncrease = 1;
 
-    /// <summary>Laps that a fresh set lasts.</summary>
+    /// <summary>How many laps a new set lasts.</summary>
     [XmlIgnore] public int lapCount => highPerformanceLapCount + mediumPerformanceLapCount + lowPerformanceLapCount;
 }

@@ -2,7 +2,7 @@ using System.Xml.Serialization;
 
 namespace VLTShared;
 
-/// <summary>What the compounds and treads do.</summary>
+/// <summary>The balance of tyre compounds and treads.</summary>
 public class TyreDesignData
 {
     [XmlAttribute] public bool isActive = true;
@@ -41,13 +41,13 @@ public class TyreDesignData
 public class TyreCompoundDesignData
 {
     [XmlElement("CliffCondition")] public float cliffCondition = 0.1f;
-    /// <summary>Added while the tyre is used up.</summary>
+    /// <summary>The additional time cost of worn-out tyres, in seconds a lap.</summary>
     [XmlElement("CliffConditionTimeCost")] public float cliffConditionTimeCost = 30;
-    /// <summary>The most that a tread costs that does not suit the water on the track.</summary>
+    /// <summary>The highest time cost of a tread that doesn't suit the water on the track.</summary>
     [XmlElement("WrongTreadForWaterLevelTimeCost")] public float wrongTreadForWaterLevelTimeCost = 30;
     [XmlElement("OptimalTemperature")] public float optimalTemperature = 20;
     [XmlElement("MaxTemperatureChange")] public float maxTemperatureChange = 3;
     [XmlElement("TimecostChangePerDegree")] public float timeCostPerDegree = 0.1f;
-    /// <summary>Laps of tyre life, per degree away from the best temperature.</summary>
+    /// <summary>How many laps less a tyre lasts per degree of difference from the optimal temperature.</summary>
     [XmlElement("DurabilityChangePerDegree")] public float lapsLostPerDegree = 0.5f;
 }

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Takes the last cars out of the race lap by lap until a quarter of the field is left.</summary>
+/// <summary>Eliminates the last cars of the race lap by lap, until a quarter of the field is left.</summary>
 public class EliminationModeDirector
 {
     private short[]? mEliminationLapThreshold;
@@ -10,7 +10,7 @@ public class EliminationModeDirector
     private SessionManager mSession = null!;
     private EliminationModeRegularData? mRegularData;
 
-    /// <summary>The cars left in the race after each lap; −1 where nobody goes.</summary>
+    /// <summary>How many cars are left after each lap; -1 for laps without an elimination. Null in other game modes.</summary>
     public IReadOnlyList<short>? eliminationLapThreshold => mEliminationLapThreshold;
 
     public void OnSessionStarting()
@@ -60,7 +60,10 @@ public class EliminationModeDirector
         static int CeilOf(int inValue, int inDivisor) => (inValue + inDivisor - 1) / inDivisor;
     }
 
-    /// <summary>Eliminates all cars behind the last one that may stay, as soon as the car ahead of that one has completed the lap.</summary>
+    /// <summary>
+    /// Call when a car has completed a lap. Once all but one of the cars that may stay have
+    /// done so, the next one in the standings stays as well, and all behind it are eliminated.
+    /// </summary>
     public void TryEliminateVehicles(int inStandingsPosition, int inLap)
     {
         if (!mActive || inLap < 0 || inLap >= mEliminationLapThreshold!.Length) return;
@@ -68,17 +71,17 @@ public class EliminationModeDirector
         if (mEliminationLapThreshold[inLap] == inStandingsPosition + 1) mCarsToStay = inStandingsPosition + 1;
     }
 
-    /// <summary>Call once all cars have moved: until then some are a step further than the others.</summary>
+    /// <summary>Eliminates the cars that are due. Call after all cars have moved, otherwise some are a step ahead of the others.</summary>
     public void SimulationUpdate()
     {
         if (mCarsToStay == 0) return;
 
-        // The order is up to a second old, and places change on the line.
+        // The standings can be a second old, and places can change on the finish line.
         StandingsUpdater.UpdateStandings();
         mSession.InformVehiclesOfTheirStandings();
         for (var i = mSession.standings.Count - 1; i >= mCarsToStay; i--)
         {
-            // Cars that have broken down are out already, and don't count as eliminated.
+            // Cars that have retired don't count as eliminated.
             if (!mSession.standings[i].behaviourManager.isOutOfRace) EliminateVehicle(mSession.standings[i]);
         }
         mCarsToStay = 0;
@@ -105,7 +108,7 @@ public class EliminationModeDirector
         ? null
         : new EliminationModeSetupData { eliminationLapThreshold = mEliminationLapThreshold };
 
-    /// <summary>Asked for at every step, so there is one record and it holds the live list.</summary>
+    /// <summary>The same record every time, because this is called every step. It contains the list itself, not a copy.</summary>
     public GameModeRegularData? TryGetRegularData() => mEliminationLapThreshold == null
         ? null
         : mRegularData ??= new EliminationModeRegularData { vehicleIdsEliminated = mVehiclesEliminated };

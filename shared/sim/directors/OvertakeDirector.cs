@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Decides whether an attempt to overtake succeeds: two draws against each other, weighted by both cars' points.</summary>
+/// <summary>Decides whether an attempt to overtake succeeds: compares two random numbers, weighted by the points of attacker and defender.</summary>
 public static class OvertakeDirector
 {
     public enum VehicleType { Attacker = 0, Defender = 1 }
@@ -26,7 +26,10 @@ public static class OvertakeDirector
         inAttackVehicle.driver.GetTeam() == inDefendVehicle.driver.GetTeam() &&
         inDefendVehicle.strategy.teamOrders == SessionStrategy.TeamOrders.AllowTeamMateThrough;
 
-    /// <summary>Worn-out tyres, a broken car or the wrong tread for the moment leave nothing to defend with.</summary>
+    /// <summary>
+    /// Whether the defender can't defend, because its tyres are much more worn than the
+    /// attacker's, it has a critical issue, or only the attacker has the right tread.
+    /// </summary>
     private static bool IsHelpless(RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle)
     {
         var (attackTyres, defendTyres) = (inAttackVehicle.setup.tyreSet, inDefendVehicle.setup.tyreSet);

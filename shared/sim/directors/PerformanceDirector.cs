@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// What the performance model needs to know of the whole field, and how much slower a car's stats must become to cost a
-/// given time on this track. The table is found by search with the lap-time model, once per race.
+/// The performance range of all cars in the race, and a table of how much a car's stats must be reduced
+/// to lose a given time on this circuit. The table is calculated once per race with the lap-time model.
 /// </summary>
 public class PerformanceDirector
 {
@@ -71,7 +71,7 @@ public class PerformanceDirector
         }
     }
 
-    // The lowest starts at 0, so for friends' races each rating is measured against the highest alone.
+    // The lowest value starts at 0, so in races with friends each rating is only compared with the highest.
     public void RegisterPerformanceStat(float inStat)
     {
         if (inStat > mHighestPerformanceStat) mHighestPerformanceStat = inStat;
@@ -99,7 +99,7 @@ public class PerformanceDirector
         var watch = global::System.Diagnostics.Stopwatch.StartNew();
         var circuit = RaceManager.instance.sessionManager.circuit;
 
-        // Starts at factor 0, which means no slowdown: small costs pass without effect until the first row is near.
+        // The table starts with factor 0, which means no slowdown. So time costs well below the first calculated one have no effect.
         mTimeImpactVsCarStatsFactor.Clear();
         mTimeImpactVsCarStatsFactor.Add(new(0, 0));
         var scratch = new CarStats();
@@ -114,7 +114,7 @@ public class PerformanceDirector
             watch.Elapsed.TotalSeconds, mTimeImpactVsCarStatsFactor.Count);
     }
 
-    /// <summary>Finds the factor that makes a car with these stats slower by the time cost.</summary>
+    /// <summary>Finds the factor on a car's stats that makes it slower by this time cost.</summary>
     public static void CalculatePerformancScalarForTimeImpact(CarStats inStats, CircuitScene inCircuit, float inTimeCost,
         CarStats inScratch, out bool outSuccess, out float outSuggestedValue)
     {
@@ -153,7 +153,7 @@ public class PerformanceDirector
         Debug.Log($"Found scale factor of {factor:0.#######} for time cost of {inTimeCost:0.##}s which has an associated error of approx:{Math.Abs(check):0.##}s");
     }
 
-    /// <summary>One step of the search; false when the factor no longer moves.</summary>
+    /// <summary>Runs one step of the search. Returns false when the factor no longer changes.</summary>
     public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats inScratch, CircuitScene inCircuit,
         float inTimeCost, float inSlowdown, float inBaseLap, ref float refFactor, ref float refLap, out float outError)
     {

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Holds the directors that act on the race as a whole and passes the session's events on to them.</summary>
+/// <summary>Holds the directors, each of which controls one aspect of the whole race, and forwards the session's events to them.</summary>
 public class RaceDirector
 {
     public readonly RetirementDirector retirementDirector = new();
@@ -40,7 +40,10 @@ public class RaceDirector
     }
 }
 
-/// <summary>Marks one or two cars whose crews will not nurse them. Cars retire by their condition alone.</summary>
+/// <summary>
+/// Selects one or two computer-driven cars that aren't repaired. The race
+/// doesn't use the selection: cars only retire because of their condition.
+/// </summary>
 public class RetirementDirector
 {
     private readonly List<RacingVehicle> mVehicles = [];

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Drops debris on the track on some lap and calls the virtual safety car, at most once a race.</summary>
+/// <summary>Puts debris on the track on random laps, and starts the virtual safety car for it at most once per race.</summary>
 public class SafetyCarDirector
 {
     public enum State
@@ -22,7 +22,7 @@ public class SafetyCarDirector
 
     public State state => mState;
 
-    /// <summary>How much of the state has passed, for the hosts' displays.</summary>
+    /// <summary>How much of the current state's duration has passed, 0 to 1. Only for display.</summary>
     public float stateDuration01 => mStateDuration > 0 ? 1 - SimMathf.Clamp01(mStateCountdown / mStateDuration) : 0;
 
     public void OnSessionStarting()
@@ -30,7 +30,7 @@ public class SafetyCarDirector
         mSession = RaceManager.instance.sessionManager;
         mDesignData = DesignData.instance.vscDesignData;
 
-        // In a race with friends their room decides about the safety car, even in a tier whose own races have none.
+        // In a race with friends, the room's settings decide about the safety car, even in a series whose races have none.
         var (game, rules) = (RaceManager.instance.gameData, mSession.raceRules);
         if (game.IsPlayWithFriendsRace() ? game.IsPWFVirtualSafteyCarDisabled() :
             !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_Virtual) &&
@@ -41,7 +41,7 @@ public class SafetyCarDirector
         else if (roll < mDesignData.oneVSCTriggerChance) mTargetTriggerCount = 1;
         else if (SimRandomUtility.GetRandom01() < mDesignData.noActionRequiredChance)
         {
-            // Debris that the marshals clear under yellow.
+            // The debris is cleared under a yellow flag.
             mTargetTriggerCount = 1;
             mHasTriggeredSafetyCar = true;
         }

@@ -2,7 +2,7 @@ namespace VLTShared;
 
 public enum TeamType { Red = 0, Blue = 1 }
 
-/// <summary>Splits the teams into a red and a blue side and schedules the votes that give a car its boost.</summary>
+/// <summary>Runs races between two sides: divides the teams into red and blue, and schedules the votes that give a car a boost.</summary>
 public class TeamModeDirector
 {
     public enum RunMode { Disabled = 0, Teams2 = 1 }
@@ -50,7 +50,7 @@ public class TeamModeDirector
         var red = mTeams[TeamType.Red].GenerateVotes(votesPerSide, true);
         var blue = mTeams[TeamType.Blue].GenerateVotes(votesPerSide, true);
 
-        // Every other lap a vote for each side, until the race is nearly over or a side has voted with all its teams.
+        // Each side votes on every other lap, until the race is nearly over or all teams of a side have voted.
         for (var round = 0; round < Math.Min(red.Count, blue.Count); round++)
         {
             var startLap = 2 + 2 * round;
@@ -80,7 +80,7 @@ public class TeamModeDirector
         TryGetVote(inVoteID)?.TryVote(inVoterPlayfabID, inVoteVehicleID);
 }
 
-/// <summary>One side of a race between two sides.</summary>
+/// <summary>One side in a race between two sides.</summary>
 public class TeamModeTeam
 {
     private readonly TeamType mTeamType;
@@ -102,7 +102,9 @@ public class TeamModeTeam
         teamIndexes = [.. mTeams.Select(team => team.teamID)],
     };
 
-    /// <summary>One vote a team, over the first or second cars of the side's other teams in turn.</summary>
+    /// <summary>
+    /// Creates one vote for each team of the side, in which it chooses among the first or the second cars of the other teams in turn.
+    /// </summary>
     public List<DriverVoteEvent> GenerateVotes(int inMaxVotes, bool inShuffle)
     {
         var votes = new List<DriverVoteEvent>();

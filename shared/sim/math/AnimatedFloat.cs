@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>A value with a target to move to. In the simulation it only keeps the target and never moves.</summary>
+/// <summary>A value that can be animated towards a target. The simulation only stores the target and doesn't animate.</summary>
 public class AnimatedFloat
 {
     public enum State

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>A transformation that places points. Indices name the row first, then the column; the values are stored column by column.</summary>
+/// <summary>A 4x4 transformation matrix. Indices give the row first, then the column; the values are stored column by column.</summary>
 public struct Matrix4x4 : IEquatable<Matrix4x4>
 {
     public float m00, m10, m20, m30, m01, m11, m21, m31, m02, m12, m22, m32, m03, m13, m23, m33;
@@ -94,7 +94,7 @@ public struct Matrix4x4 : IEquatable<Matrix4x4>
     public override readonly string ToString() => $"{GetRow(0)}\n{GetRow(1)}\n{GetRow(2)}\n{GetRow(3)}";
 }
 
-/// <summary>What two shapes have in common.</summary>
+/// <summary>The types of intersection between two shapes.</summary>
 public enum IntersectionTypes
 {
     Empty,

@@ -18,7 +18,7 @@ public enum WrapMode
     ClampForever = 8,
 }
 
-/// <summary>A point of a curve, and how steep the curve comes in and goes out.</summary>
+/// <summary>A key of a curve: time, value, and the slope before and after it.</summary>
 public struct SimKeyframe
 {
     public float m_Time, m_Value, m_InTangent, m_OutTangent;
@@ -48,10 +48,10 @@ public struct SimKeyframe
     public int tangentModeInternal { readonly get => m_TangentMode; set => m_TangentMode = value; }
 }
 
-/// <summary>A value over time: smooth between its keys, level before the first and after the last.</summary>
+/// <summary>A curve of a value over time. It is smooth between its keys, and constant before the first and after the last.</summary>
 public class SimAnimationCurve(params SimKeyframe[] keys)
 {
-    /// <summary>In order of time.</summary>
+    /// <summary>The keys, sorted by time.</summary>
     private SimKeyframe[] mFrames = keys;
 
     public SimAnimationCurve() : this([])
@@ -84,7 +84,7 @@ public class SimAnimationCurve(params SimKeyframe[] keys)
     public static SimAnimationCurve EaseInOut(float timeStart, float valueStart, float timeEnd, float valueEnd) =>
         new(new SimKeyframe(timeStart, valueStart), new SimKeyframe(timeEnd, valueEnd));
 
-    /// <returns>Where the key now stands; -1 when there is one at that time already.</returns>
+    /// <returns>The index of the new key; -1 if there already is one at that time.</returns>
     public int AddKey(SimKeyframe key)
     {
         var index = Array.FindIndex(mFrames, known => known.m_Time >= key.m_Time);
@@ -105,8 +105,8 @@ public class SimAnimationCurve(params SimKeyframe[] keys)
         return AddKey(key);
     }
 
-    /// <summary>Lets the curve pass a key as steeply as its neighbours lie.</summary>
-    /// <param name="weight">From -1, where only the key before counts, to 1, where only the one after it does.</param>
+    /// <summary>Sets a key's slope to that of the lines to its neighbours.</summary>
+    /// <param name="weight">Which neighbour counts more: from -1 for only the previous key to 1 for only the next one.</param>
     public void SmoothTangents(int index, float weight)
     {
         ref var key = ref mFrames[index];

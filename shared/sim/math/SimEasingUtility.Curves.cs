@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-// Every curve also by its own name.
+// A separate method for each easing curve.
 public static partial class SimEasingUtility
 {
     public static float Linear(float start, float end, float t) => Ease(Easing.Linear, start, end, t);

@@ -1,9 +1,6 @@
 namespace VLTShared;
 
-/// <summary>
-/// Curves that shape a change over a time from 0 to 1. Only <see cref="EaseByType(Easing, float, float, float)"/> keeps
-/// the time within that range.
-/// </summary>
+/// <summary>Easing curves for a time from 0 to 1. Only <see cref="EaseByType(Easing, float, float, float)"/> limits the time to that range.</summary>
 public static partial class SimEasingUtility
 {
     public enum Easing
@@ -37,7 +34,7 @@ public static partial class SimEasingUtility
     private static SimVector3 Ease(Easing e, SimVector3 start, SimVector3 end, float t) =>
         start + (end - start) * Share(e, t);
 
-    /// <summary>How much of the way is covered at a time.</summary>
+    /// <summary>The eased progress at time t.</summary>
     private static float Share(Easing e, float t)
     {
         var u = 2 * t;

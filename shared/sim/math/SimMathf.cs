@@ -3,8 +3,8 @@ using System.Runtime.CompilerServices;
 namespace VLTShared;
 
 /// <summary>
-/// The scalar maths of the simulation. Its roundings and tolerances are rules of the game: device and match server
-/// must come to the same numbers.
+/// The simulation's maths functions for single numbers. Don't change their rounding and
+/// tolerances: the players' devices and the match server must get the same results.
 /// </summary>
 public static partial class SimMathf
 {
@@ -39,7 +39,7 @@ public static partial class SimMathf
     public static float Acos(float f) => (float)Math.Acos(f);
     public static float Atan(float f) => (float)Math.Atan(f);
     public static float Atan2(float y, float x) => (float)Math.Atan2(y, x);
-    public static float Sqrt(float f) => MathF.Sqrt(f); // The same number as by way of a double, and faster.
+    public static float Sqrt(float f) => MathF.Sqrt(f);    // The same result as with Math.Sqrt, but faster.
     public static float Pow(float f, float p) => (float)Math.Pow(f, p);
     public static float Exp(float power) => (float)Math.Exp(power);
     public static float Log(float f) => (float)Math.Log(f);
@@ -52,7 +52,7 @@ public static partial class SimMathf
     public static int CeilToInt(float f) => (int)MathF.Ceiling(f);
     public static int FloorToInt(float f) => (int)MathF.Floor(f);
 
-    /// <summary>Halves go to the even number.</summary>
+    /// <summary>Rounds to the nearest whole number; halves to the even one.</summary>
     public static float Round(float f) => MathF.Round(f);
 
     /// <inheritdoc cref="Round"/>
@@ -81,7 +81,7 @@ public static partial class SimMathf
         return rest < 50000 ? inValue - rest : inValue + 100000 - rest;
     }
 
-    /// <summary>A value that is a multiple already moves on to the next one.</summary>
+    /// <summary>The next higher multiple. A value that already is a multiple moves on to the next one.</summary>
     public static float NextMultipleOf(float inValue, float inMultiple)
     {
         if (Approximately(inMultiple, 0)) inMultiple = 1;
@@ -95,7 +95,7 @@ public static partial class SimMathf
         return inValue % inMultiple != 0 ? inMultiple * CeilToInt((float)inValue / inMultiple) : inValue + inMultiple;
     }
 
-    /// <summary>A value that is a multiple already moves back to the one before.</summary>
+    /// <summary>The next lower multiple. A value that already is a multiple moves back to the one before.</summary>
     public static float PreviousMultipleOf(float inValue, float inMultiple)
     {
         if (Approximately(inMultiple, 0)) inMultiple = 1;
@@ -180,7 +180,7 @@ public static partial class SimMathf
 
     public static float Sign(float f) => f >= 0 ? 1 : -1;
 
-    /// <summary>One step round to the other end, not a modulo.</summary>
+    /// <summary>Returns the other end of the range for any value outside it; not a modulo.</summary>
     public static int Wrap(int inValue, int inMin, int inMax) =>
         inValue < inMin ? inMax : inValue > inMax ? inMin : inValue;
 
@@ -200,12 +200,15 @@ public static partial class SimMathf
         return (long)(inValueB * (double)inTime + inValueA * (double)(1 - inTime));
     }
 
-    /// <summary>Whole numbers as the ends of a range of floats, not of longs.</summary>
+    /// <summary>
+    /// Interpolates between two whole numbers as floats. Without this overload,
+    /// the compiler would pick the one for long, which cuts off the fraction.
+    /// </summary>
     public static float Lerp(int a, int b, float t) => Lerp((float)a, b, t);
 
     public static float InverseLerp(float a, float b, float value) => a == b ? 0 : Clamp01((value - a) / (b - a));
 
-    /// <summary>The maximum comes before the minimum.</summary>
+    /// <summary>The position of a value within a range, 0 to 1. Note that the maximum comes before the minimum.</summary>
     public static float NormaliseValue(float inValue, float inMax, float inMin) =>
         inMax == inMin ? 1 : Clamp01((inValue - inMin) / (inMax - inMin));
 
@@ -325,7 +328,7 @@ public static partial class SimMathf
 
     public static double ToRadians(double degrees) => degrees * 0.017453292519943295;
 
-    /// <summary>An angle in radians, brought to half a turn either way.</summary>
+    /// <summary>Wraps an angle in radians to the range from -π to π.</summary>
     public static double WrapAngle(double angle)
     {
         const double half = PI;
@@ -384,7 +387,7 @@ public static partial class SimMathf
         static float Cross(SimVector2 a, SimVector2 b) => a.x * b.y - a.y * b.x;
     }
 
-    /// <summary>Exact for a direction of length 1.</summary>
+    /// <summary>Finds the point where a line crosses a plane. The line's direction must have length 1.</summary>
     public static bool LinePlaneIntersection(
         out SimVector3 inIntersection, SimVector3 inLinePosition, SimVector3 inLineDirection,
         SimVector3 inPlaneNormal, SimVector3 inPlanePoint)
@@ -398,7 +401,7 @@ public static partial class SimMathf
         return true;
     }
 
-    /// <summary>Joins ranges that overlap; ranges that only touch stay apart.</summary>
+    /// <summary>Merges overlapping ranges. Ranges that only touch stay separate.</summary>
     public static void CoalesceRanges(List<(float start, float end)> ranges)
     {
         ranges.Sort((a, b) => a.start.CompareTo(b.start));

@@ -1,9 +1,9 @@
 namespace VLTShared;
 
-/// <summary>Straight-line motion under constant acceleration.</summary>
+/// <summary>Calculates motion in a straight line with constant acceleration.</summary>
 public class SimPhysicsUtility
 {
-    /// <summary>In seconds.</summary>
+    /// <summary>The time for a distance at constant speed, in seconds.</summary>
     public static float GetTimeToTravelDistance(float inDistance, float inSpeed)
     {
         if (SimMathf.Abs(inDistance) <= 1) return 0;
@@ -88,7 +88,7 @@ public class SimPhysicsUtility
         TimeSpan.FromMilliseconds((long)Math.Round(seconds * 1000, MidpointRounding.AwayFromZero));
 }
 
-/// <summary>Two values that belong together.</summary>
+/// <summary>A pair of values.</summary>
 public class Pair<T1, T2>(T1 inFirst, T2 inSecond)
 {
     private readonly T1 mFirst = inFirst;

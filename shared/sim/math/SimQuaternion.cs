@@ -44,7 +44,7 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
         }
     }
 
-    /// <summary>Turns about z, then x, then y; each from 0 to 360.</summary>
+    /// <summary>The rotation as angles in degrees, each from 0 to 360, applied in the order z, x, y.</summary>
     [JsonIgnore]
     public readonly SimVector3 eulerAngles
     {
@@ -154,7 +154,7 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
         }
     }
 
-    /// <summary>Goes on past both ends, and takes the long way round when the signs differ.</summary>
+    /// <summary>Interpolates linearly, without limiting t to the range from 0 to 1. Takes the longer way round if the signs differ.</summary>
     public static SimQuaternion Lerp(SimQuaternion a, SimQuaternion b, float t)
     {
         var rest = 1 - t;
@@ -187,7 +187,7 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
             (x * z2 - w * y2) * point.x + (y * z2 + w * x2) * point.y + (1 - (x * x2 + y * y2)) * point.z);
     }
 
-    /// <summary>A quaternion and its negative turn alike and still compare as different.</summary>
+    /// <summary>Whether the quaternions are nearly equal. A quaternion and its negative are different, although they are the same rotation.</summary>
     public static bool operator ==(SimQuaternion lhs, SimQuaternion rhs) => Dot(lhs, rhs) > 0.999999f;
 
     public static bool operator !=(SimQuaternion lhs, SimQuaternion rhs) => !(lhs == rhs);

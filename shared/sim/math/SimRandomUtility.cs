@@ -1,8 +1,7 @@
 namespace VLTShared;
 
 /// <summary>
-/// The race's one source of chance. How many numbers each operation draws is part of what it does: a change there
-/// gives every seed another race.
+/// The random numbers of a race. Don't change how many numbers an operation draws, because every seed would then lead to another race.
 /// </summary>
 public static class SimRandomUtility
 {
@@ -36,7 +35,7 @@ public static class SimRandomUtility
     public static int GetRandomInc(int inMin, int inMax, Random inRandom) =>
         (int)inRandom.NextInt64(Math.Min(inMin, inMax), inMax + 1L);
 
-    /// <summary>The mean of several draws: the more rolls, the closer to the middle.</summary>
+    /// <summary>The mean of several random values. The more rolls, the closer it is to the middle.</summary>
     public static float GetRandomDistribution(float inMinValue, float inMaxValue, int inNumberOfRolls) =>
         GetRandomDistribution(inMinValue, inMaxValue, inNumberOfRolls, globalRandomInstance);
 
@@ -51,7 +50,7 @@ public static class SimRandomUtility
     public static float GetRandomNormallyDistributed(float inMean, float inStdDev) =>
         inMean + inStdDev * GetRandomNormallyDistributedStd();
 
-    /// <summary>Draws again until the value lies in the range.</summary>
+    /// <summary>A normally distributed value within a range. Values outside it are drawn again.</summary>
     public static float GetClampedNormallyDistributed(float inMean, float inStdDev, float min, float max)
     {
         if (max - min < 2 * inStdDev)
@@ -86,7 +85,7 @@ public static class SimRandomUtility
 
     private static float GetRandomNormallyDistributedStd()
     {
-        var u1 = Math.Max(GetRandom01(), float.Epsilon); // A drawn 0 has no logarithm.
+        var u1 = Math.Max(GetRandom01(), float.Epsilon);    // 0 has no logarithm.
         var u2 = GetRandom01();
         return SimMathf.Sqrt(-2 * SimMathf.Log(u1)) * SimMathf.Sin(6.2831855f * u2);
     }

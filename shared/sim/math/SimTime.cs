@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>The frame times that the host writes at the start of each of its frames.</summary>
+/// <summary>The frame times, which the host sets at the start of each frame.</summary>
 public static class SimTime
 {
     public static float time => 0;

@@ -2,7 +2,7 @@ using System.Text.Json.Serialization;
 
 namespace VLTShared;
 
-/// <summary>A point of a plane; operations as in <see cref="SimVector3"/>.</summary>
+/// <summary>A vector in a plane, with the operations of <see cref="SimVector3"/>.</summary>
 public struct SimVector2(float x, float y) : IEquatable<SimVector2>
 {
     public const float kEpsilon = 1e-5f;

@@ -2,7 +2,7 @@ using System.Text.Json.Serialization;
 
 namespace VLTShared;
 
-/// <summary>A place or direction: right +x, up +y, forward +z.</summary>
+/// <summary>A position or direction, with +x to the right, +y up and +z forward.</summary>
 public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
 {
     public const float kEpsilon = 1e-5f;
@@ -39,7 +39,7 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
 
     [JsonIgnore] public readonly float sqrMagnitude => x * x + y * y + z * z;
 
-    /// <summary>The same direction with length 1, or nothing for a vector too short to have one.</summary>
+    /// <summary>The vector scaled to length 1; zero if it is too short.</summary>
     [JsonIgnore]
     public readonly SimVector3 normalized
     {
@@ -147,7 +147,7 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
     public static SimVector3 ProjectOnPlane(SimVector3 vector, SimVector3 planeNormal) =>
         vector - Project(vector, planeNormal);
 
-    /// <summary>In degrees.</summary>
+    /// <summary>The angle between two directions, in degrees.</summary>
     public static float Angle(SimVector3 from, SimVector3 to) =>
         AngleAlreadyNormalized(from.normalized, to.normalized);
 

@@ -2,7 +2,7 @@ using System.Text.Json.Serialization;
 
 namespace VLTShared;
 
-/// <summary>Four numbers; operations as in <see cref="SimVector3"/>.</summary>
+/// <summary>A vector of four numbers, with the operations of <see cref="SimVector3"/>.</summary>
 public struct SimVector4(float x, float y, float z, float w) : IEquatable<SimVector4>
 {
     public const float kEpsilon = 1e-5f;

@@ -1,14 +1,14 @@
 namespace VLTShared;
 
 /// <summary>
-/// A boost that the car must fetch: it drives through a zone off the racing line, which costs time, and is faster for a
-/// while afterwards.
+/// Controls a car's attack mode: the car loses time by driving through
+/// a zone off the racing line, and is faster for a while afterwards.
 /// </summary>
 public class AttackModeController
 {
     public enum Mode
     {
-        /// <summary>Also the idle state between two boosts.</summary>
+        /// <summary>Also the state between two uses.</summary>
         Disabled = 0,
         ArmOnNextAttackZone = 1, Arming = 2, Active = 3, Depleted = 4,
     }
@@ -55,7 +55,10 @@ public class AttackModeController
         if (inVehicle.driver.GetTeam().isBot) (mActivationLap, mActivationGate) = DrawActivation(mSession);
     }
 
-    /// <summary>When a bot fetches its boost: from the third lap on, and not right after the start line.</summary>
+    /// <summary>
+    /// Draws the lap and gate at which a computer-driven car uses its attack mode
+    /// or fan boost: from the third lap on, and not directly after the start line.
+    /// </summary>
     internal static (int Lap, int Gate) DrawActivation(SessionManager inSession) =>
         (SimRandomUtility.GetRandom(3, inSession.lapCount), SimRandomUtility.GetRandom(5, 40));
 
@@ -123,7 +126,7 @@ public class AttackModeController
         }
     }
 
-    /// <summary>From the first gate up to, not including, the last; the range may run over the line.</summary>
+    /// <summary>Whether a gate lies in a range. The end gate isn't included, and the range can cross the start line.</summary>
     private static bool IsBetween(int inFirst, int inEnd, int inGate) =>
         inFirst <= inEnd ? inGate >= inFirst && inGate < inEnd : inGate >= inFirst || inGate < inEnd;
 
@@ -134,7 +137,7 @@ public class AttackModeController
         if (mTimeRemaining <= 0) SetMode(Mode.Disabled);
     }
 
-    /// <summary>The slot across the track, from left to right, in which the zone lies.</summary>
+    /// <summary>The steering slot, from left to right, in which the attack-mode zone lies.</summary>
     public int GetTargetSlot() => mTargetZone is { side: > 0 } ? 0 : SteeringContextMap.slotCount - 1;
 
     public float GetCharge01() => mMode == Mode.Active ? mTimeRemaining / mDesignData.armedDuration : 0;

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// The car's mechanical condition. It starts at the car's reliability and falls in ticks along the
-/// race; pushing a worn engine (the red zone of its mode) makes them harder. At 0 the car retires.
+/// The car's mechanical condition. It starts at the car's reliability and decreases in steps during the
+/// race, faster if the car's condition is in the red zone of its engine mode. At 0 the car retires.
 /// </summary>
 public class CarCondition : PerformanceImpact
 {
@@ -56,14 +56,14 @@ public class CarCondition : PerformanceImpact
         if (mVehicle.behaviourManager.isOutOfRace) IncreaseTimeCost(mCarConditionDesignData.carFailureTimeCost);
     }
 
-    /// <summary>Once per simulation step: counts the red zone and runs the ticks that are due.</summary>
+    /// <summary>Call once per simulation step. Applies the losses of condition that are due.</summary>
     public void SimulationUpdate()
     {
         if (mSession.sessionType != SessionDetails.SessionType.Race) return;
 
         if (mVehicle.raceTraits.refreshes != mKnownTraits) RefreshRedZoneTraits();
 
-        // The way is counted in gates, so between two of them there is nothing to do but wait for a tick that is due.
+        // The distance only changes at gates, so between them there is nothing to do unless a loss is due.
         var place = mTrack.nextGateId + (mVehicle.timer.lap << 16);
         if (place == mPlaceOfLastUpdate && mPrevVehicleDistance <= mNextConditionUpdateDistance) return;
         mPlaceOfLastUpdate = place;
@@ -153,7 +153,7 @@ public class CarCondition : PerformanceImpact
         return mCarConditionNormalized - GetAverageConditionLoss() * ticksLeft < 0;
     }
 
-    // Half the width of the range, not its middle: the crews are optimists.
+    // The expected loss of condition per step. It is half the width of the range instead of its middle, so the crews are too optimistic.
     public float GetAverageConditionLoss()
     {
         var data = mCarConditionDesignData;

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>What the driver's skill costs, with extra pace while overtaking and less while he lets his team-mate by.</summary>
+/// <summary>The time that the driver's skill costs. He is faster while overtaking, and slower while he lets his team-mate pass.</summary>
 public class DriverPerformance : PerformanceImpact
 {
     public override void SimulationUpdate(float inDeltaTime)
@@ -11,7 +11,7 @@ public class DriverPerformance : PerformanceImpact
         var stats = mVehicle.driver.stats;
         mTimeCost = (1 - stats.overall) * data.maxOverallStatTimeCost + (1 - stats.race) * data.maxRaceStatTimeCost;
 
-        // An order alone costs nothing: it can stand all race long, and the team-mate be far away.
+        // The team order itself costs no time: it can be active for the whole race while the team-mate is far away.
         switch (mVehicle.behaviourManager.currentBehaviourType)
         {
             case AIBehaviourStateManager.Behaviour.Overtaking: mTimeCost -= data.overtakePerformanceTimeCost; break;
@@ -20,7 +20,7 @@ public class DriverPerformance : PerformanceImpact
     }
 }
 
-/// <summary>The driver's form: good and bad laps, drawn anew about once a lap from the range of his day.</summary>
+/// <summary>The driver's form: random good and bad laps. It changes about once a lap, within the driver's range for this session.</summary>
 public class DriverSessionForm : PerformanceImpact
 {
     private float mFormPerformance, mFocusInfluence, mDistance, mNextUpdateDistance, mSegmentDistance;
@@ -72,13 +72,13 @@ public class DriverSessionForm : PerformanceImpact
             (3, 0) => (0.2f, 0.5f),
             (3, 1) => (0.5f, 0.8f),
             (3, _) => (0.8f, 1f),
-            _ => (-1f, -1f),    // not drawn yet
+            _ => (-1f, -1f),    // not chosen yet
         };
         if (low >= 0) mFormPerformance = SimRandomUtility.GetRandom(low, high);
     }
 }
 
-/// <summary>Lap time that the car's race traits give directly.</summary>
+/// <summary>The lap time that the car gains or loses directly from its race traits.</summary>
 public class RaceTraitPerformance : PerformanceImpact
 {
     public override void PrepareForSession() => UpdateTimeCost();
@@ -93,5 +93,5 @@ public class RaceTraitPerformance : PerformanceImpact
         mTimeCost = -mVehicle.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.LAP_TIME);
 }
 
-/// <summary>The team as such costs no time.</summary>
+/// <summary>The team's own time cost, which is always 0.</summary>
 public class TeamPerformance : PerformanceImpact;

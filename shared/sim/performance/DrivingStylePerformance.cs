@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>How hard the driver pushes: pace against tyre wear.</summary>
+/// <summary>The effect of the driving style: the harder the driver pushes, the faster the car and the higher its tyre wear.</summary>
 public class DrivingStylePerformance : PerformanceImpact
 {
     private DrivingStyle mMode = DrivingStyle.Neutral;
@@ -80,7 +80,10 @@ public class DrivingStylePerformance : PerformanceImpact
 
     public void SetRacingAIDrivingStyle() => SetDrivingStyle(ChooseRacingAIDrivingStyle());
 
-    /// <summary>Weighs the tyres' life against the way to the next stop or to the flag, whichever is shorter.</summary>
+    /// <summary>
+    /// Chooses a computer-driven car's driving style, by how long its tyres
+    /// last compared with the distance to the next stop or the end of the race.
+    /// </summary>
     private DrivingStyle ChooseRacingAIDrivingStyle()
     {
         var tyres = mVehicle.setup.tyreSet;

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// Energy recovery. The car's race traits decide which modes it has; charge is won at every gate while harvesting and
-/// spent by the others.
+/// Controls a car's energy recovery system. Its race traits decide which modes it
+/// has. Harvesting charges it at every gate, and the other modes use the charge.
 /// </summary>
 public class ERSController
 {
@@ -51,7 +51,7 @@ public class ERSController
         SetDefaultERSMode();
         mCurrentCharge = IsModeEnabled(Mode.PushToPass) ? mMaxCharge : 0.8f * mMaxCharge;
 
-        // The rates are authored as gates per full charge.
+        // The balance gives the rates as the number of gates per full charge.
         var data = DesignData.instance.ERSDesignData;
         mChargeRate = mMaxCharge / data.harvestModeRate;
         mHybridDrainRate = mMaxCharge / data.hybridModeRate;
@@ -80,7 +80,7 @@ public class ERSController
         for (var spending = Mode.Hybrid; spending <= Mode.PushToPass; spending++)
         {
             if (!IsModeEnabled(spending)) continue;
-            // A car that only pushes to pass starts full and never harvests.
+            // A car that only has push-to-pass never harvests. It starts fully charged.
             Enable(spending == Mode.PushToPass ? Mode.Off : Mode.Harvest, true);
             mIsActive = true;
             break;
@@ -188,7 +188,7 @@ public class ERSController
         var isReady = charge >= mActivationValueAI;
         var canAffordWear = isReady && condition > 0.2f && condition > 1 - raceDone;
 
-        // Later modes overrule earlier ones.
+        // If several modes are suitable at the moment, the last one wins.
         for (var candidate = Mode.Hybrid; candidate <= Mode.PushToPass; candidate++)
         {
             if (!mEnabledERSModes[(int)candidate]) continue;
@@ -219,7 +219,7 @@ public class ERSController
         mCurrentCharge < 0 ? -1 : SimMathf.FloorToInt(mCurrentCharge / mHybridDrainRate);
 }
 
-/// <summary>The lap time that spending energy gives.</summary>
+/// <summary>The lap time that a car gains by using its energy.</summary>
 public class ERSPerformance : PerformanceImpact
 {
     public override void SimulationUpdate(float inDeltaTime)

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>A boost that each car has once, in races without pit stops.</summary>
+/// <summary>Controls a car's fan boost, which it can use once per race, in races without pit stops.</summary>
 public class FanBoostController
 {
     public enum Mode { Disabled = 0, Available = 1, Activating = 2, Active = 3, Used = 4 }
@@ -49,7 +49,7 @@ public class FanBoostController
         if (mTimer >= mDuration) SetMode(Mode.Used);
     }
 
-    /// <summary>The share of the boost that is used up.</summary>
+    /// <summary>Despite its name, how much of the active boost's time has passed, from 0 to 1. Also 1 while the boost isn't active.</summary>
     public float GetRemainingTime01() => mMode == Mode.Active ? SimMathf.Clamp01(mTimer / mDuration) : 1;
 }
 

@@ -21,7 +21,7 @@ public partial class Fuel
     public EngineMode engineMode => mEngineMode;
     public bool isEngineModeLocked => mIsEngineModeLocked;
 
-    /// <summary>The balance record of the current mode.</summary>
+    /// <summary>The balance values of the current engine mode.</summary>
     public EngineModeData engineModeData { get; private set; } = new();
 
     private void UnlockEngineModes()
@@ -30,7 +30,7 @@ public partial class Fuel
         foreach (var mode in (mVehicle.carID == 0 ? team.car1Stats : team.car2Stats).EM)
             if ((int)mode is >= 0 and < (int)EngineMode.Count) isEngineModeUnlocked[(int)mode] = true;
 
-        // A car without any mode could neither choose nor save fuel for the whole race.
+        // Every car needs at least one engine mode.
         if (Array.IndexOf(isEngineModeUnlocked, true) < 0) isEngineModeUnlocked[(int)EngineMode.Medium] = true;
 
         foreach (var mode in startingModePriority)
@@ -61,13 +61,13 @@ public partial class Fuel
     private void UpdateStatPerformance()
     {
         ClearTimeCost();
-        // Whoever is hopelessly short of fuel gains nothing from a stronger mode.
+        // A car that is more than three laps short of fuel gets no benefit from stronger engine modes.
         if (GetTargetFuelLapDelta(1) < -3)
             mEnginePerformance = mFuelDesignData.engineModes.medium.performance;
         IncreaseTimeCost((1 - mEnginePerformance) * mFuelDesignData.maxEngineModeTimeCost);
     }
 
-    /// <summary>Holds the car in its most economical mode while the fuel would not last otherwise.</summary>
+    /// <summary>Locks the car in its most economical engine mode while the fuel wouldn't last to the end even in that mode.</summary>
     private void UpdateEngineModeLock()
     {
         if (mSession.sessionType != SessionDetails.SessionType.Race || mVehicle.timer.lap < 1) return;
@@ -114,7 +114,7 @@ public partial class Fuel
 
     public EngineMode GetMediumMode() => PickMode(rate => -Math.Abs(rate - 1));
 
-    /// <summary>The unlocked mode whose burn rate scores highest; the first of equals.</summary>
+    /// <summary>The unlocked engine mode whose burn rate has the highest score; the first one if several have it.</summary>
     private EngineMode PickMode(Func<float, float> inScore)
     {
         var (best, bestScore) = (EngineMode.Count, 0f);
@@ -132,7 +132,7 @@ public partial class Fuel
         if (ChooseRacingAIEngineMode() is { } mode) SetEngineMode(mode, false);
     }
 
-    /// <summary>Null when the current mode may stay.</summary>
+    /// <summary>Chooses the engine mode of a computer-driven car in the race; null to keep the current one.</summary>
     private EngineMode? ChooseRacingAIEngineMode()
     {
         var raceLeft = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01());

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// The fuel on board, counted in metres that it carries the car at a burn rate of 1. Fuel weighs, engine modes trade
-/// it for pace, and an empty tank ends the race in all but name.
+/// A car's fuel, measured in the metres that it lasts at a burn rate of 1. Fuel costs time by
+/// its weight, engine modes trade it for speed, and a car with an empty tank is hopelessly slow.
 /// </summary>
 public partial class Fuel : PerformanceImpact
 {
@@ -40,7 +40,7 @@ public partial class Fuel : PerformanceImpact
         var track = mSession.circuit.GetTrackPath().data;
         mCircuitLapDistance = track.length;
 
-        // Where the grid stands a long way before the first start line, that way needs fuel too.
+        // If the grid lies far before the start line, the fuel has to last for that distance too.
         float laps = mSession.lapCount;
         if (track.startGateID != 0) laps += (float)(track.gateCount - track.startGateID) / track.gateCount;
 
@@ -48,7 +48,7 @@ public partial class Fuel : PerformanceImpact
         mFuelTankLapDistanceCapacity = mFuelTankLapCountCapacity * mCircuitLapDistance;
     }
 
-    /// <summary>Fuel for a long lap weighs more than fuel for a short one.</summary>
+    /// <summary>The time that a lap's worth of fuel costs. It is higher on longer laps, because the fuel weighs more.</summary>
     private float GetScaledTimeCostPerLap()
     {
         var cost = mFuelDesignData.timeCostPerLapOfFuel;
@@ -88,10 +88,10 @@ public partial class Fuel : PerformanceImpact
 
     public bool IsOutOfFuel() => SimMathf.Approximately(mFuelLapDistance, 0);
 
-    /// <summary>Even the most economical mode will not reach the end.</summary>
+    /// <summary>Whether the fuel won't last to the end even in the most economical engine mode.</summary>
     public bool IsAtPointOfNoReturn() => GetTargetFuelLapDelta(GetFuelBurnRate(mBestFuelSavingMode)) <= 0;
 
-    /// <summary>How many laps of fuel will be left over at this burn rate; negative when it runs short.</summary>
+    /// <summary>How many laps of fuel will be left at the end of the race at this burn rate; negative if the fuel won't last.</summary>
     public float GetTargetFuelLapDelta(float inFuelBurnRate)
     {
         if (inFuelBurnRate <= 0) return mFuelLapDistance / mCircuitLapDistance;
@@ -112,7 +112,7 @@ public partial class Fuel : PerformanceImpact
 
     public float GetFuelDistance() => mFuelLapDistance;
 
-    // A started lap of fuel weighs like a whole one: 2.3 laps cost as much as 3.
+    // Rounded up: fuel for 2.3 laps costs as much time as fuel for 3.
     public int GetFuelLapsRemaining()
     {
         if (mCircuitLapDistance <= 0)
@@ -134,7 +134,7 @@ public partial class Fuel : PerformanceImpact
 
     public float GetFuelLapsRemainingFloat() => mCircuitLapDistance > 0 ? mFuelLapDistance / mCircuitLapDistance : 0;
 
-    /// <summary>The laps of fuel that will be left when the car next reaches its pit.</summary>
+    /// <summary>How many laps of fuel will be left when the car next reaches its pit box.</summary>
     public float GetFuelLapsRemainingAtPit()
     {
         var distance = 1f;

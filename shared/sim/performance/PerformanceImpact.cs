@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>One thing that costs a car time, in seconds per lap. A negative cost is a boost and offsets other costs.</summary>
+/// <summary>Something that costs a car time, such as fuel or worn tyres, in seconds per lap. Negative costs are a gain and offset others.</summary>
 public class PerformanceImpact
 {
     protected RacingVehicle mVehicle = null!;
@@ -10,7 +10,7 @@ public class PerformanceImpact
     protected bool mIsActive = true;
     protected bool mIsExperiencingCriticalIssue;
 
-    /// <summary>The running session, kept here because every update asks it something.</summary>
+    /// <summary>The current session, cached because every update reads it.</summary>
     protected SessionManager mSession = null!;
 
     public bool isActive => mIsActive;

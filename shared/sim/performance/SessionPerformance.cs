@@ -1,9 +1,6 @@
 namespace VLTShared;
 
-/// <summary>
-/// How fast a car is right now: its own stats, lowered by everything that costs it time. The time costs are summed at
-/// every gate; between gates the racing performance stands still.
-/// </summary>
+/// <summary>A car's current performance: its own stats, reduced by everything that costs it time. While racing, it only changes at gates.</summary>
 public class SessionPerformance
 {
     public enum Impacts
@@ -31,7 +28,7 @@ public class SessionPerformance
     private readonly FanBoostPerformance mFanBoostPerformance = new();
     private readonly TeamModeBoostPerformance mTeamModeBoostPerformance = new();
 
-    /// <summary>By <see cref="Impacts"/>; empty for the safety car.</summary>
+    /// <summary>Everything that costs the car time, indexed by <see cref="Impacts"/>. All null for the safety car.</summary>
     private readonly PerformanceImpact?[] mPerformanceImpacts = new PerformanceImpact?[(int)Impacts.Count];
 
     private Vehicle mVehicle = null!;
@@ -68,7 +65,7 @@ public class SessionPerformance
     public CarStats carStats => mCarStats;
     public float estimatedBestLapTime => mEstimatedBestLapTime;
 
-    /// <summary>What every impact cost at its latest update, for printouts and tests.</summary>
+    /// <summary>The impact of this type with its latest time cost, for logs and tests; null for the safety car.</summary>
     public PerformanceImpact? GetImpact(Impacts inImpact) => mPerformanceImpacts[(int)inImpact];
 
     public void Start(Vehicle inVehicle)
@@ -165,13 +162,13 @@ public class SessionPerformance
     public void SetRaceStartType(RaceStartType inType, float inStartStatValue01)
     {
         mRaceStartType = inType;
-        // A great or a poor start shows in the reaction time alone; off the line all three pull away alike.
+        // Average, great and poor starts only differ in the driver's reaction time. The acceleration after that doesn't depend on the type of start.
         var scale = inType is RaceStartType.Average or RaceStartType.Great or RaceStartType.Poor
             ? SimMathf.Clamp01(0.75f + SimMathf.Lerp(0, 0.2f, inStartStatValue01))
             : 0;
         mRaceStartPerformance.Copy(mNeutralPerformance);
         mRaceStartPerformance.Scale(scale);
-        // Full tanks and tyres cost time here as well, or nobody would drive a faster lap than the first.
+        // Fuel and tyres cost time on the first lap too, otherwise it would be the fastest.
         UpdateRacingPerformance();
         mRaceStartPerformance.ScaleSessionPerformance(mTimeCostScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
     }
@@ -193,7 +190,7 @@ public class SessionPerformance
         return mRacingPerformance;
     }
 
-    /// <summary>Sums the time costs as a gate does, for the lap records of a design run.</summary>
+    /// <summary>Updates all time costs and returns their sum, in seconds per lap. Public for the lap records of balance runs.</summary>
     public float CalculateCurrentPerformanceImpactCost()
     {
         var total = 0f;
@@ -275,7 +272,7 @@ public class SessionPerformance
 
         delta.Copy(best);
         delta.Subtract(worst);
-        // Between friends, the spread can be smaller than the bonus. Without the limit, the best car would then have the lowest top speed.
+        // In races with friends, the spread can be smaller than the bonus. Without the limit, the best car would then have the lowest top speed.
         delta.topSpeed *= Math.Max(0, 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / spread);
 
         if (data.carStatsData.isActive) SetCarStats(mCarStats, mRacingVehicle);
@@ -307,16 +304,19 @@ public class SessionPerformance
         Place(inStats, (inVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PERF01);
     }
 
-    /// <summary>Between friends the cars keep their order, but none lies further behind than their room has set.</summary>
+    /// <summary>
+    /// Brings the cars closer together in a race with friends: they keep their
+    /// order, but the gaps are no larger than the room's setting allows.
+    /// </summary>
     public void FlattenCarStatsForPlayWithFriendsMode()
     {
         var director = mSession.raceDirector.performanceDirector;
         var team = mRacingVehicle!.driver.GetTeam();
         var rating = (mRacingVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PERF;
         var range = director.highestPerformanceStat - director.lowestPerformanceStat;
-        // Without any rating in the field all cars are alike.
+        // If no car has a rating, all cars are equal.
         Place(mCarStats, range == 0 ? 1 : (rating - director.lowestPerformanceStat) / range);
-        // Corners alone cost a weak car seconds, however near to each other the room wants the field.
+        // With this setting all cars take corners equally well, otherwise weak cars would lose seconds there however small the spread.
         if (RaceManager.instance.gameData.IsPWFPerformanceSliderEnabled())
             mCarStats.lowSpeedCorners = mCarStats.mediumSpeedCorners = mCarStats.highSpeedCorners = 1;
         mEstimatedBestLapTime = EstimateLapTime(mCarStats);
@@ -345,7 +345,7 @@ public class SessionPerformance
         };
     }
 
-    // In slower corners half of the speed depends on the field's best car, so a slow engine costs less there.
+    // In slow and medium corners, half of the speed depends on the field's best top speed, so that a weak engine costs less there.
     private static float HalfBestTopSpeed(CarStats inStats) =>
         0.5f * GameUtility.MilesPerHourToMetersPerSecond(DesignData.instance.carStatsData.topSpeedMph) + 0.5f * inStats.topSpeed;
 }

@@ -2,7 +2,7 @@ namespace VLTShared;
 
 public sealed partial class SimContext
 {
-    // The field's best and worst car, and what lies between them: every car that computes its stats rewrites them.
+    // The stats of the best and the worst possible car, and their difference. Overwritten whenever a car calculates its stats.
     internal readonly CarStats BestCarStats = new();
     internal readonly CarStats WorstCarStats = new();
     internal readonly CarStats DeltaCarStats = new();

@@ -1,6 +1,9 @@
 namespace VLTShared;
 
-/// <summary>A boost for one whole lap, given by a vote among the drivers of the car's side.</summary>
+/// <summary>
+/// Controls a car's boost in races between two sides. It lasts a whole
+/// lap, and the car's player gets it by voting for a car of his side.
+/// </summary>
 public class TeamModeBoostController
 {
     public enum Mode { Disabled = 0, Inactive = 1, Active = 2, Used = 3 }

@@ -1,12 +1,12 @@
 namespace VLTShared;
 
 /// <summary>
-/// Seconds that each tread loses by the water on the track. Which tread suits which water is decided here alone: for the
-/// computer teams as for the radio, the forecast and the choice of tyres.
+/// The seconds that each tread loses because of the water on the track. Everything that
+/// compares treads uses this: computer teams, the radio, the forecast and the choice of tyres.
 /// </summary>
 public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
 {
-    /// <summary>On one lap.</summary>
+    /// <summary>The time that each tread loses on one lap with this much water on the track.</summary>
     public static TreadCosts On(float water) => new(
         Cost(TyreSet.Compound.Soft, TyreSet.Tread.Slick, water),
         Cost(TyreSet.Compound.Intermediate, TyreSet.Tread.LightTread, water),
@@ -15,7 +15,7 @@ public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
     private static float Cost(TyreSet.Compound compound, TyreSet.Tread tread, float water) =>
         DesignDataManager.GetCompoundData(compound).wrongTreadForWaterLevelTimeCost * (1f - TyrePerformance.GetPerformanceForSurfaceWater(tread, water));
 
-    /// <summary>The one that loses least; slicks where it makes no difference.</summary>
+    /// <summary>The tread that loses the least time; slicks if there is no difference.</summary>
     public TyreSet.Tread Best =>
         Light < Slick && Light < Heavy ? TyreSet.Tread.LightTread : Heavy < Slick && Heavy < Light ? TyreSet.Tread.HeavyTread : TyreSet.Tread.Slick;
 
@@ -26,26 +26,24 @@ public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
         _ => Slick,
     };
 
-    /// <summary>What is lost to the best one.</summary>
+    /// <summary>How many seconds a tread loses to the best one.</summary>
     public float LossOf(TyreSet.Tread tread) => this[tread] - this[Best];
 
-    /// <summary>Whether the tread is as good as the best one for one lap: nobody notices less than two seconds.</summary>
+    /// <summary>Whether the tread loses less than two seconds a lap to the best one, which nobody notices.</summary>
     public bool Suits(TyreSet.Tread tread) => LossOf(tread) < 2;
 
     public static TreadCosts operator +(TreadCosts a, TreadCosts b) => new(a.Slick + b.Slick, a.Light + b.Light, a.Heavy + b.Heavy);
     public static TreadCosts operator *(TreadCosts costs, float by) => new(costs.Slick * by, costs.Light * by, costs.Heavy * by);
 
-    /// <summary>By how much the best one is ahead.</summary>
+    /// <summary>The difference between the best tread and the second best, in seconds.</summary>
     private float Lead => Math.Min(Best == TyreSet.Tread.Slick ? float.MaxValue : Slick,
         Math.Min(Best == TyreSet.Tread.LightTread ? float.MaxValue : Light, Best == TyreSet.Tread.HeavyTread ? float.MaxValue : Heavy)) - this[Best];
 
-    /// <summary>The tread for the first three laps. Qualifying uses it for all teams, however many laps of forecast they have.</summary>
+    /// <summary>The best tread for the first three laps. Qualifying uses it for all teams, however far their forecast reaches.</summary>
     public static TyreSet.Tread ForStart(int lapCount, Func<float, float> waterAt) => BestFor(3, 0, lapCount, waterAt);
 
-    /// <summary>
-    /// The best tread for some laps from now on. Once one has saved more than a stop costs, the laps after that don't count any more.
-    /// </summary>
-    /// <param name="progress">Of the race, 0 to 1.</param>
+    /// <summary>The best tread for the next laps. As soon as one tread has saved more than a stop costs, later laps don't count.</summary>
+    /// <param name="progress">The current progress of the race, 0 to 1.</param>
     public static TyreSet.Tread BestFor(int laps, float progress, int lapCount, Func<float, float> waterAt)
     {
         var sum = default(TreadCosts);

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Wears the fitted tyres and turns their wear, their tread and the track's temperature into lost time.</summary>
+/// <summary>Calculates the wear of the car's tyres, and the time lost by wear, wrong tread and track temperature.</summary>
 public class TyrePerformance : PerformanceImpact
 {
     private SessionWeatherDetails mWeatherDetails = null!;
@@ -41,7 +41,7 @@ public class TyrePerformance : PerformanceImpact
         mVehicle.analytics?.OnTyreCondition(condition, grip);
     }
 
-    /// <summary>The distance by which the tyres age when the car drives this far.</summary>
+    /// <summary>Converts a driven distance to tyre wear, which is also a distance: careful driving wears the tyres less.</summary>
     public float CalculateTyreWear(float inDistance, TyreSet inTyreSet)
     {
         var wear = inDistance * mVehicle.performance.drivingStyle.GetTyreWearRateImpact() * SimMathf.Lerp(
@@ -59,7 +59,10 @@ public class TyrePerformance : PerformanceImpact
         GetPerformanceForSurfaceWater(
             mVehicle.setup.tyreSet.GetTread(), mWeatherDetails.GetNormalizedTrackWater(), mTyreDesignData);
 
-    /// <summary>The grip from 0 to 1: full between a tread's second and third water level, fading to nothing beyond.</summary>
+    /// <summary>
+    /// A tread's grip on a wet track, from 0 to 1. It is full between the tread's
+    /// second and third water level, and falls to 0 beyond the first and fourth.
+    /// </summary>
     public static float GetPerformanceForSurfaceWater(TyreSet.Tread inTread, float inSurfaceWater) =>
         GetPerformanceForSurfaceWater(inTread, inSurfaceWater, DesignData.instance.tyreData);
 
@@ -83,12 +86,12 @@ public class TyrePerformance : PerformanceImpact
         return 0;
     }
 
-    /// <summary>The tread for the next three laps.</summary>
+    /// <summary>The best tread for the next three laps.</summary>
     public TyreSet.Tread GetTreadWithLeastTimeCost() => TreadCosts.BestFor(Math.Min(3, mSession.GetLapsRemaining()),
         mSession.GetNormalizedSessionTime(), mSession.lapCount, mWeatherDetails.GetNormalizedTrackWaterAtNormalizedTime);
 }
 
-/// <summary>A wet track is slower on any tyre.</summary>
+/// <summary>The time lost on a wet track, whatever the tyres.</summary>
 public class WaterOnTrackPerformance : PerformanceImpact
 {
     public override void SimulationUpdate(float inDeltaTime)

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// One set of tyres and how much life is left in it. Life is a distance in three ranges, each with its own time cost:
-/// a new set starts in the fast one and ends in the slow one.
+/// A set of tyres and its wear. Its life is a distance in three ranges, each with
+/// its own time cost: a new set starts in the fastest and ends in the slowest.
 /// </summary>
 public partial class TyreSet
 {
@@ -90,7 +90,10 @@ public partial class TyreSet
     public static float CalculateLapRangeOfTyre(TyreSet inTyreSet, float inLapLength) =>
         inTyreSet.GetMaxDistance() / inLapLength;
 
-    /// <summary>The distance left when the tyres go on being treated as this driver treats them.</summary>
+    /// <summary>
+    /// The distance that the tyres still last, estimated from the driver's
+    /// smoothness and the car's traits, but not from the current driving style.
+    /// </summary>
     public float GetTyreDistanceIncludingEstimatedWearRate()
     {
         var tyres = DesignData.instance.tyreData;
@@ -128,7 +131,7 @@ public partial class TyreSet
 
     public float GetCliffCondition() => 0;
 
-    /// <summary>What the last lap of a run over this distance will cost; a started lap counts whole.</summary>
+    /// <summary>The estimated time cost of the last lap, in seconds, after this distance on the tyres. Part of a lap counts as a whole one.</summary>
     public float GetEstimatedTimeCostForDistance(float inDistance)
     {
         var lapLength = GameUtility.MilesToMeters(
@@ -146,7 +149,7 @@ public partial class TyreSet
     }
 }
 
-/// <summary>A stretch of a tyre's life in which it costs the same time.</summary>
+/// <summary>A range of a tyre's life with a constant time cost.</summary>
 public class TyreSetPerformanceRange
 {
     private float mTimeCost;
@@ -158,7 +161,7 @@ public class TyreSetPerformanceRange
     public void SetMaxLaps(float inMaxLaps) => mMaxDistance = inMaxLaps * GameUtility.MilesToMeters(
         RaceManager.instance.sessionManager.eventDetails.circuit.trackLengthMiles);
 
-    /// <summary>In metres, for callers that know the length of a lap.</summary>
+    /// <summary>Sets the length of the range in metres.</summary>
     public void SetMaxDistance(float inMaxDistance) => mMaxDistance = inMaxDistance;
 
     public void SetTimeCost(float inTimeCost) => mTimeCost = inTimeCost;

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>How many bits a number takes; the name says the largest value that fits.</summary>
+/// <summary>The number of bits for a number. The name contains the largest value that fits.</summary>
 public enum BPBitCount
 {
     BC0 = 0,
@@ -53,14 +53,16 @@ public enum BitSize
     TCP_Packet = 1024,
 }
 
-/// <summary>Marks a field of a message that is packed bit by bit. The index is a label; fields travel in their order.</summary>
+/// <summary>
+/// Marks a field of a message that is serialised bit by bit. The index is only a label: fields are written in order of declaration.
+/// </summary>
 [AttributeUsage(AttributeTargets.Field)]
 public class SerializerBitAttribute(int index) : Attribute
 {
     public readonly int index = index;
 }
 
-/// <summary>The width of a number or enumeration.</summary>
+/// <summary>Sets the number of bits of a number or enumeration.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public class SerializerBitSize(int index, BPBitCount bitCount, BPDecimalPlaces decimalPlaces, BPMode mode = BPMode.Unsigned)
     : SerializerBitAttribute(index)
@@ -81,14 +83,14 @@ public class SerializerBitSize(int index, BPBitCount bitCount, BPDecimalPlaces d
     public BPBitCount GetDecimalBitCount() => BitUtility.GetDecimalBitCount(GetDecimalMultiplier());
 }
 
-/// <summary>An array or list that always has the same number of elements.</summary>
+/// <summary>Marks an array or list with a fixed number of elements.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public class SerializerBitArraySize(int index, int arraySize) : SerializerBitAttribute(index)
 {
     public int GetArraySize() => arraySize;
 }
 
-/// <summary>An array or list that says how many elements it has.</summary>
+/// <summary>Marks an array or list whose number of elements is written before them.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public class SerializerBitArrayNoSize(int index) : SerializerBitAttribute(index);
 

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// The form of the messages that must be small: values in the order of <see cref="Serializer"/>, each in as many bits
-/// as the attribute of its field gives it.
+/// Serialises small messages bit by bit. The order of values is that of
+/// <see cref="Serializer"/>, and an attribute on each field sets the number of bits.
 /// </summary>
 public static class BitSerializer
 {
@@ -84,10 +84,10 @@ internal sealed class BitDeserialization : SerializerReader
 
     protected override string Fault => "[BitSerializerReader] ExecuteFieldInstruction -> Error Details -> Instruction Index";
 
-    /// <summary>True, because these messages arrive several times a second.</summary>
+    /// <summary>Reuses existing objects, because these messages arrive several times a second.</summary>
     protected override bool RefillsObjects => true;
 
-    /// <summary>An element takes a bit at least, or seventeen among the missing ones.</summary>
+    /// <summary>Each element takes at least one bit, or 17 if it is null.</summary>
     protected override int MaxCount => _reader.BitCount;
 
     protected override void Start(byte[] bytes)
@@ -127,6 +127,6 @@ internal sealed class BitDeserialization : SerializerReader
     protected override int ReadCount(SerializerInstruction instruction) =>
         instruction.attribute is SerializerBitArraySize size ? size.GetArraySize() : _reader.ReadShort();
 
-    /// <summary>Blocks of bytes say their length themselves.</summary>
+    /// <summary>The length is part of the data, so <paramref name="count"/> isn't needed.</summary>
     protected override byte[] ReadBytes(int count) => _reader.ReadBytes();
 }

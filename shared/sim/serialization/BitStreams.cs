@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// Packs bits: numbers with their lowest bit first, bytes of texts with their highest. The first bit of the stream is
-/// the highest of the first byte.
+/// Writes values bit by bit: numbers with the lowest bit first, bytes with the highest
+/// bit first. The first bit of the stream is the highest bit of the first byte.
 /// </summary>
 public sealed class BitWriter
 {
@@ -40,13 +40,13 @@ public sealed class BitWriter
     public void WriteInt(int bits, int value, bool signed) => WriteLong(bits, value, signed);
     public void WriteShort(int bits, short value, bool signed) => WriteLong(bits, value, signed);
 
-    /// <summary>A count or a position.</summary>
+    /// <summary>Writes a count, or the number of a null value, in 17 bits: a sign and 16 bits.</summary>
     public void WriteShort(short value) => WriteLong(16, value, true);
 
     public void WriteInt(int value) => WriteLong(32, value, true);
     public void WriteLong(long value) => WriteLong(64, value, true);
 
-    /// <summary>Exact, where the other form cuts the number to its places.</summary>
+    /// <summary>Writes a number exactly. The overload with a multiplier cuts it to a number of decimals.</summary>
     public void WriteFloat(float value)
     {
         WriteBool(value > 0);
@@ -91,7 +91,7 @@ public sealed class BitWriter
         foreach (var value in bytes) WriteByte(value);
     }
 
-    /// <summary>The bits of another stream, right behind the last one.</summary>
+    /// <summary>Appends the bits of another stream.</summary>
     public void Append(BitWriter other)
     {
         for (var i = 0; i < other.BitCount; i++) WriteBool((other._bytes[i >> 3] & (0x80 >> (i & 7))) != 0);
@@ -198,7 +198,7 @@ public sealed class BitReader
         return bytes;
     }
 
-    /// <summary>On to the next whole byte.</summary>
+    /// <summary>Skips the remaining bits of the current byte.</summary>
     public void SkipToEndOfByte() => _position = (_position + 7) / 8 * 8;
 
     private byte ReadByte()
@@ -209,7 +209,7 @@ public sealed class BitReader
     }
 }
 
-/// <summary>What the packed forms have in common.</summary>
+/// <summary>Helpers for the bit-by-bit serialisation.</summary>
 public static class BitUtility
 {
     public static BPMultiplier GetMultiplier(BPDecimalPlaces places) => places switch
@@ -221,7 +221,7 @@ public static class BitUtility
         _ => BPMultiplier.M0,
     };
 
-    /// <summary>As many bits as such a fraction takes.</summary>
+    /// <summary>The number of bits for a fraction with this many decimals.</summary>
     public static BPBitCount GetDecimalBitCount(BPMultiplier multiplier) => multiplier switch
     {
         BPMultiplier.M1 => BPBitCount.BC15,
@@ -231,7 +231,7 @@ public static class BitUtility
         _ => BPBitCount.BC0,
     };
 
-    /// <summary>The bits of a message as they travel, for logs.</summary>
+    /// <summary>The bits of a message as text, for logs. Despite its name, the result is binary.</summary>
     public static string ByteArrayToHex(byte[] bytes) => string.Concat(bytes.Select(ByteToHex));
     public static string ByteToHex(byte value) => value.ToString("b8");
 }

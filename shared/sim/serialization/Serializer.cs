@@ -3,8 +3,8 @@ using System.Text;
 namespace VLTShared;
 
 /// <summary>
-/// The binary form of messages and blobs: the numbers of the missing values, then all others one after the other,
-/// little-endian, without names or tags.
+/// Serialises messages and data files. The format has no names or tags: first the
+/// numbers of the null values, then all other values in order, little-endian.
 /// </summary>
 public static class Serializer
 {
@@ -17,9 +17,9 @@ public static class Serializer
     public static byte[] Serialize(object value, SerializerType type) =>
         (_writer ??= new()).Parse(value, SerializerHeaderGenerator.GetHeader(type));
 
-    /// <summary>Fills the target and returns it; a value, array or list that travels alone comes back as a new one.</summary>
-    /// <exception cref="InvalidDataException">The bytes do not hold such an object.</exception>
-    /// <exception cref="EndOfStreamException">The bytes end too early.</exception>
+    /// <summary>Fills the target and returns it. If the whole message is a single value, array or list, a new one is returned.</summary>
+    /// <exception cref="InvalidDataException">The data doesn't contain such an object.</exception>
+    /// <exception cref="EndOfStreamException">The data is incomplete.</exception>
     public static T? Deserialize<T>(T target, byte[]? bytes) => bytes == null
         ? default
         : (T?)(_reader ??= new()).Read(target, bytes, SerializerHeaderGenerator.GetHeader(target));
@@ -84,7 +84,7 @@ internal sealed class Deserialization : SerializerReader
     private BinaryReader _reader = null!;
     private int _length;
 
-    /// <summary>An element takes a byte at least, or two among the missing ones.</summary>
+    /// <summary>The most elements that a list in this message can have: each takes at least one byte, or two if it is null.</summary>
     protected override int MaxCount => _length;
 
     protected override void Start(byte[] bytes)

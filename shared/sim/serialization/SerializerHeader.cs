@@ -21,26 +21,26 @@ public enum SerializerInstructionType
     ParseClass,
 }
 
-/// <summary>Marks a text that travels in ISO-8859-1 in place of UTF-8.</summary>
+/// <summary>Marks a text field that is serialised in ISO-8859-1 instead of UTF-8.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class SerializerCharsetISO_8859_1 : Attribute;
 
-/// <summary>How one value is written and read.</summary>
+/// <summary>Describes how one value is serialised.</summary>
 public sealed class SerializerInstruction
 {
     public SerializerInstructionType type;
-    /// <summary>Null for the element of a list and for a value that travels alone.</summary>
+    /// <summary>The value's field; null for the elements of a list, and for a message that is a single value.</summary>
     public FieldInfo? field;
     public Encoding charset = Encoding.UTF8;
-    /// <summary>The element of arrays and lists, the class of objects, the type of enumerations.</summary>
+    /// <summary>The element type of an array or list, the class of an object, or the type of an enumeration.</summary>
     public Type? targetClass;
     public SerializerInstruction? subInstruction;
     public SerializerBitAttribute? attribute;
 
-    /// <summary>Bytes of arrays and lists travel in one block.</summary>
+    /// <summary>Whether this is an array or list of bytes, which is written as one block.</summary>
     public bool isByteBased => subInstruction?.type == SerializerInstructionType.ParseByte;
 
-    /// <summary>The fields of an object. Looked up when it is met, so that a class may hold its own kind.</summary>
+    /// <summary>The fields of the object's class. Looked up on first use, so that a class can contain objects of its own type.</summary>
     internal SerializerHeader TargetHeader => _targetHeader ??= SerializerHeaderGenerator.GetHeader(targetClass!);
 
     private SerializerHeader? _targetHeader;
@@ -49,23 +49,23 @@ public sealed class SerializerInstruction
         $"{type} {field?.DeclaringType?.Name}.{field?.Name ?? "-"} ({targetClass?.Name ?? field?.FieldType.Name ?? "-"})";
 }
 
-/// <summary>The values of a class in the order in which they travel.</summary>
+/// <summary>The fields of a class, in the order in which they are serialised.</summary>
 public sealed class SerializerHeader
 {
     public SerializerInstruction[] instructions = [];
 
-    /// <summary>False for a value, array or list that travels alone.</summary>
+    /// <summary>Whether this is a class with fields; false for a message that is a single value, array or list.</summary>
     public bool hasFields => instructions.Length > 0 && instructions[0].field != null;
 
     public override string ToString() => string.Join('\n', (object[])instructions);
 }
 
-/// <summary>Names a class to read and write; a bare list type takes its element from here.</summary>
+/// <summary>The type to serialise. For a list type without an element type, <paramref name="elementClass"/> names it.</summary>
 public sealed record SerializerType(Type? mainClass, Type? elementClass = null);
 
 /// <summary>
-/// Reads off a class what travels of it: its public fields in the order of their declaration, then those of its base.
-/// Sender and receiver come to the same list, so no message describes itself.
+/// Lists the fields of a class that are serialised: its public fields in order of declaration, then those
+/// of its base class. Sender and receiver get the same list, so messages needn't describe their contents.
 /// </summary>
 public static class SerializerHeaderGenerator
 {

@@ -3,8 +3,8 @@ using System.Collections;
 namespace VLTShared;
 
 /// <summary>
-/// Walks through an object and writes its values. Every value met counts one; one that is missing leaves nothing but
-/// its number, which the reader compares while it counts in the same way.
+/// Writes the values of an object. All values are numbered, and a null value
+/// is only stored by its number; the reader numbers them in the same way.
 /// </summary>
 internal abstract class SerializerParser
 {
@@ -22,10 +22,10 @@ internal abstract class SerializerParser
 
     protected abstract void Start();
 
-    /// <summary>Everything but objects, arrays and lists.</summary>
+    /// <summary>Writes a single value: anything but an object, array or list.</summary>
     protected abstract void Write(object value, SerializerInstruction instruction);
 
-    /// <summary>The number of elements, or as many as always travel.</summary>
+    /// <summary>Writes the number of elements, unless it is fixed, and returns how many to write.</summary>
     protected abstract int WriteCount(int count, SerializerInstruction instruction);
 
     protected abstract void WriteBytes(ReadOnlySpan<byte> bytes);
@@ -76,7 +76,7 @@ internal abstract class SerializerParser
     }
 }
 
-/// <summary>The counterpart of <see cref="SerializerParser"/>. What it reads may come from anywhere and lie.</summary>
+/// <summary>Reads objects written by <see cref="SerializerParser"/>. The data can come from anywhere, so it isn't trusted.</summary>
 internal abstract class SerializerReader
 {
     protected readonly List<short> Missing = [];
@@ -106,20 +106,20 @@ internal abstract class SerializerReader
 
     protected virtual string Fault => "[SerializerReader] ExecuteFieldInstruction -> Error Details";
 
-    /// <summary>Takes the message and fills <see cref="Missing"/>.</summary>
+    /// <summary>Starts reading a message, and fills <see cref="Missing"/> with the numbers of its null values.</summary>
     protected abstract void Start(byte[] bytes);
 
-    /// <summary>Everything but objects, arrays and lists.</summary>
+    /// <summary>Reads a single value: anything but an object, array or list.</summary>
     protected abstract object Read(SerializerInstruction instruction);
 
     protected abstract int ReadCount(SerializerInstruction instruction);
 
-    /// <summary>As many elements as the message can hold at most.</summary>
+    /// <summary>The largest number of elements that a list in this message can have.</summary>
     protected abstract int MaxCount { get; }
 
     protected abstract byte[] ReadBytes(int count);
 
-    /// <summary>Whether objects that the target holds already are read into, and not replaced.</summary>
+    /// <summary>Whether existing objects of the target are filled instead of replaced.</summary>
     protected virtual bool RefillsObjects => false;
 
     private void ReadObject(object target, SerializerHeader header)
@@ -130,7 +130,7 @@ internal abstract class SerializerReader
         }
     }
 
-    /// <param name="held">An object or array to read into, if there is one.</param>
+    /// <param name="held">An existing object or array to fill; null to create a new one.</param>
     private object? ExecuteInstruction(SerializerInstruction instruction, object? held = null)
     {
         _current = instruction;

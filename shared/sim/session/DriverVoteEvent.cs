@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>One player's vote for a car of his side; casting it boosts one of his own cars for a lap.</summary>
+/// <summary>One player's vote for a car of his side. By voting, he gets a boost for one of his own cars for a lap.</summary>
 public class DriverVoteEvent(string inVoter, List<short> inVoteOptions, int inCarID)
 {
     private short mVoteID = -1;
@@ -29,7 +29,7 @@ public class DriverVoteEvent(string inVoter, List<short> inVoteOptions, int inCa
         mBoostLap = inBoostLap;
     }
 
-    /// <summary>The first valid vote stands.</summary>
+    /// <summary>Stores the player's vote. Only his first valid vote counts.</summary>
     public void TryVote(string inVoterID, int inVehicleID)
     {
         if (mVote != -1 || inVoterID != mVoter || inVehicleID is < 0 or > short.MaxValue ||

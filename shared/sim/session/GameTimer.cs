@@ -1,17 +1,17 @@
 namespace VLTShared;
 
-/// <summary>The clock of a race: how many simulated seconds pass in a real one.</summary>
+/// <summary>The speed of a race: how many simulated seconds pass in a real one.</summary>
 public class GameTimer
 {
-    /// <summary>The fixed step, 1/15 s.</summary>
+    /// <summary>The length of a simulation step: 1/15 s.</summary>
     public const float baseSimulationDeltaTime = 0.06666667f;
 
-    /// <summary>The longest frame that counts, in seconds.</summary>
+    /// <summary>The longest frame time in seconds. Longer frames count as this long.</summary>
     public const float maxDeltaTimeRecip = 0.06666667f;
 
     internal float mDeltaTime;
 
-    /// <summary><see cref="deltaTime"/> of the running frame, for those who ask in every step.</summary>
+    /// <summary>The current frame's <see cref="deltaTime"/>, cached because every step reads it.</summary>
     internal float mFrameDeltaTime;
 
     internal float mFrameSimulationDeltaTime;
@@ -42,7 +42,9 @@ public class GameTimer
 
     public void Destroy() { }
 
-    /// <summary>Once per frame: lets the clock run up to its normal speed, but not before the field is under way.</summary>
+    /// <summary>
+    /// Call once per frame. Raises the race's speed to normal, but only after the leader has driven the first part of the first lap.
+    /// </summary>
     public void SimulationUpdate()
     {
         mDeltaTime = baseSimulationDeltaTime;

@@ -3,7 +3,7 @@ namespace VLTShared;
 /// <summary>A whole race without a window, computed as fast as the machine can. For tools, tests and balance runs.</summary>
 public sealed class HeadlessRace
 {
-    /// <summary>Far beyond the slowest race: whoever is still out then is not going to finish.</summary>
+    /// <summary>The time limit per lap, in seconds. It is far above the slowest lap, so a race that exceeds it will never end.</summary>
     private const float kLongestLap = 600f;
 
     private readonly TutorialSimulation _host;
@@ -11,7 +11,7 @@ public sealed class HeadlessRace
     public HeadlessRace(RaceSetup setup, FieldOfTeams field, int seed)
         : this(SimContent.CreateConfig(setup), new TeamGenerator(seed).Create(field), seed) { }
 
-    /// <exception cref="InvalidDataException">The circuit, the teams or the grid can't be raced with.</exception>
+    /// <exception cref="InvalidDataException">The circuit, the teams or the grid are invalid.</exception>
     public HeadlessRace(MSG_Wrapper_SetupDesignDataConfig design, MSG_Wrapper_SetupTeamsConfig teams, int seed)
     {
         Context = new SimContext(seed);
@@ -34,30 +34,30 @@ public sealed class HeadlessRace
 
     public bool HasEnded => _host.state == SimulationState.EndRace;
 
-    /// <summary>What the simulation warned of or called an error.</summary>
+    /// <summary>The warnings and errors that the simulation has logged.</summary>
     public List<string> Complaints { get; } = [];
 
-    /// <summary>Simulated seconds since lights out.</summary>
+    /// <summary>The simulated time since the start, in seconds.</summary>
     public float Seconds { get; private set; }
 
-    /// <summary>Steps since lights out.</summary>
+    /// <summary>The number of simulation steps since the start.</summary>
     public int Steps => _host.stepsRun;
 
-    /// <summary>Leaves one car alone on the road, and nothing else on it: the others stay on the grid and nobody sees them.</summary>
+    /// <summary>Lets one car drive alone: all others stay on the grid as invisible bots, and no safety car comes out.</summary>
     public void DriveAlone(RacingVehicle vehicle)
     {
         foreach (var other in Race.vehicleManager.vehicles) other.mIsInvisibleBot = other != vehicle;
         Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);
     }
 
-    /// <summary>From now on a frame is a single step, for tools that look at every one.</summary>
+    /// <summary>Makes every frame a single simulation step from now on, for tools that examine each step.</summary>
     public void StepSingly()
     {
         Race.time.SlowDownSimSpeed(1f);
         Race.time.SetMinTimeWithNoSpeedChange(float.MaxValue);
     }
 
-    /// <summary>Runs one frame of the host: three or four steps.</summary>
+    /// <summary>Runs one frame, which is three or four simulation steps.</summary>
     public void RunFrame()
     {
         using (Context.Enter())
@@ -67,7 +67,7 @@ public sealed class HeadlessRace
         }
     }
 
-    /// <exception cref="TimeoutException">The race doesn't end: somebody stands still on the road.</exception>
+    /// <exception cref="TimeoutException">The race doesn't end, for example because a car is stuck on the track.</exception>
     public void RunToEnd(Action? afterFrame = null)
     {
         var limit = kLongestLap * (Session.lapCount + 1);

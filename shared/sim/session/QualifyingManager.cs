@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Fills the qualifying provider's grid from the teams of the race.</summary>
+/// <summary>A function that fills the grid of the <see cref="IQualifyingManager"/> from the teams of the race.</summary>
 public delegate void RunQualifyingFunc(MSG_Wrapper_SetupTeamsConfig teamsConfig);
 
 public interface IQualifyingManager
@@ -11,7 +11,7 @@ public interface IQualifyingManager
     int GetPositionForCar(int teamID, int teamDriverID);
 }
 
-/// <summary>Holds the grid, pole position first.</summary>
+/// <summary>Stores the qualifying results, pole position first.</summary>
 public class QualifyingManager : IQualifyingManager
 {
     internal SimQualifyingResultsEntry?[] mQualifyingResults = [];

@@ -1,9 +1,9 @@
 namespace VLTShared;
 
-/// <summary>The root of one race: owns its parts and sets them up in the order in which they need each other.</summary>
+/// <summary>The root object of a race. It creates the race's components and initialises them in the right order.</summary>
 public class RaceManager
 {
-    /// <summary>Also records tyres, fuel and pace with every lap.</summary>
+    /// <summary>Whether tyres, fuel and pace are also recorded for every lap.</summary>
     public static bool DESIGN_DEBUG;
 
     public readonly CircuitScene circuitScene = new();
@@ -19,7 +19,7 @@ public class RaceManager
     public static RaceManager instance =>
         SimContext.Current.raceManager ?? throw new InvalidOperationException("No race has been created yet.");
 
-    /// <summary>How far the host's time has come into the next step, 0 to 1.</summary>
+    /// <summary>How much of the time until the next simulation step has passed, 0 to 1.</summary>
     public float interpolator { get; set; }
 
     public int AICount { get; set; }
@@ -28,7 +28,7 @@ public class RaceManager
     {
         var context = SimContext.Current;
         context.raceManager = instance;
-        context.timeToNextStandingsUpdate = 1f;    // otherwise a seed would give another race if one has run before
+        context.timeToNextStandingsUpdate = 1f;    // otherwise the same seed would give another race if one has run before
         this.qualifyingManager = qualifyingManager;
         DesignDataManager.Start();
     }

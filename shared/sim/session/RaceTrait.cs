@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace VLTShared;
 
-/// <summary>A race trait measured against a simulated car.</summary>
+/// <summary>A race trait that can check its conditions on a simulated car.</summary>
 public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
 {
     public bool hasConditions => mBinaryConditions is { Count: > 0 } || mComparisonConditions is { Count: > 0 };
@@ -63,7 +63,7 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
         return false;
     }
 
-    /// <summary>Null for a condition that is not simply true or false.</summary>
+    /// <summary>Whether a car meets a condition; null if the condition isn't of the kind that is true or false.</summary>
     private static bool? GetState(RacingVehicle inVehicle, TraitCondition inCondition)
     {
         if (inCondition is >= TraitCondition.HYPERSOFT and <= TraitCondition.TREADED_TYRES)
@@ -105,7 +105,7 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
         _ => inCompound is TyreSet.Compound.Intermediate or TyreSet.Compound.Wet,
     };
 
-    /// <summary>The mode that a condition asks for, if it asks for one.</summary>
+    /// <summary>The engine mode that a condition requires; null if it doesn't require one.</summary>
     public static EngineMode? GetEngineMode(TraitCondition inCondition) => inCondition switch
     {
         TraitCondition.ENGINEMODE_LOW => EngineMode.Low,

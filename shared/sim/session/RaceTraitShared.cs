@@ -2,7 +2,7 @@ using System.Text.Json;
 
 namespace VLTShared;
 
-/// <summary>A race trait as the balance data writes it; the names are those of the enumerations.</summary>
+/// <summary>A race trait in the balance data. Bonuses and conditions are given by the names of their enumerations.</summary>
 public class RaceTraitSharedJSON
 {
     public int ID;
@@ -12,7 +12,7 @@ public class RaceTraitSharedJSON
     public Dictionary<string, float>? ConditionsVals;
 }
 
-/// <summary>A rule on a driver, an engine or a strategy card: while its conditions hold, it gives its bonuses.</summary>
+/// <summary>A race trait of a driver, engine or strategy card: it gives its bonuses while its conditions are met.</summary>
 public class RaceTraitShared
 {
     public enum TraitBonus
@@ -22,7 +22,7 @@ public class RaceTraitShared
         PUSH_TO_PASS = 12, DEFENCE_MODE = 13, REFUELLING = 14, EXTRA_COMPOUNDS = 15, NO_TYRE_WEAR = 16, NO_FUEL_USE = 17,
         LAP_TIME = 18, FORECASTING = 19, SPIN_THIS_LAP = 20,
 
-        // Driver skills, the car's own driver's and his team-mate's.
+        // Skills of the driver, and of his team-mate (TM).
         OR = 21, OV = 22, SP = 23, DF = 24, SM = 25, RS = 26,
         TMOR = 27, TMOV = 28, TMSP = 29, TMDF = 30, TMSM = 31, TMRS = 32,
 
@@ -41,7 +41,7 @@ public class RaceTraitShared
         ENGINEMODE_OVERTAKE = 31, ENGINEMODE_SUPEROVERTAKE = 32, ENGINEMODE_OVERCHARGE = 33, ENGINEMODE_ERS_DIVERTER = 34,
         ENGINEMODE_ERS_DIVERTER_LOW = 35, ENGINEMODE_DURABLEOVERTAKE = 36,
 
-        // These two are measured against a number, the others are true or false.
+        // These two conditions are compared with a number, all others are true or false.
         REL_LESS_THAN = 37, FIRST_N_LAPS = 38,
         Count = 39,
     }
@@ -110,7 +110,7 @@ public class RaceTraitShared
     }
 }
 
-/// <summary>All race traits of a race by their ids.</summary>
+/// <summary>All race traits of a race, by their IDs.</summary>
 public class RaceTraitManager
 {
     private readonly Dictionary<int, RaceTrait> mTraits = [];

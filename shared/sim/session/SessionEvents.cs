@@ -3,7 +3,7 @@ using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
 
 namespace VLTShared;
 
-/// <summary>Adds up what pushes a driver towards a spin or a lock-up, gate by gate.</summary>
+/// <summary>Calculates at each gate how close a driver is to a spin or a lock-up.</summary>
 public class SessionEvents
 {
     public enum EventType { SpinOut, LockUp, Count }

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>The running session: its flag, its length, its order of cars, its best times and its end.</summary>
+/// <summary>The current session: its flag, length, standings, best times and end.</summary>
 public class SessionManager
 {
     public enum Flag { None, Green, Yellow, Chequered, SafetyCar, VirtualSafetyCar, SafetyCarEnding }
@@ -97,7 +97,7 @@ public class SessionManager
         raceDirector.ClearReferences();
     }
 
-    // Set-up, in the order in which the race manager calls it.
+    // Set-up. The race manager calls these methods in this order.
 
     public void SetChampionship(Championship championship, RaceEventDetails eventDetails, RaceRules.RuleType[] rules)
     {
@@ -183,7 +183,7 @@ public class SessionManager
             var vehicle = mStandings[i];
             vehicle.SetStandingsPosition(i + 1);
             var carBehind = i + 1 < mStandings.Count ? mStandings[i + 1] : null;
-            // Every step comes here, and the order seldom changes.
+            // Only written on a change, because this runs every step and the standings seldom change.
             if (vehicle.leader != mStandings[0]) vehicle.leader = mStandings[0];
             if (vehicle.ahead != carAhead) vehicle.ahead = carAhead;
             if (vehicle.behind != carBehind) vehicle.behind = carBehind;
@@ -205,7 +205,7 @@ public class SessionManager
         mLap = 0;
     }
 
-    /// <summary>Lights out.</summary>
+    /// <summary>Starts the session when the lights go out.</summary>
     public void StartSession()
     {
         mSessionType = eventDetails.currentSession.sessionType;
@@ -229,7 +229,7 @@ public class SessionManager
         UpdateGameModeRegularData();
     }
 
-    /// <summary>Shows a flag to all cars. After the chequered flag there is no other.</summary>
+    /// <summary>Changes the flag. After the chequered flag, it no longer changes.</summary>
     public void SetDesiredFlag(Flag desiredFlag)
     {
         if (desiredFlag == mFlag || mFlag == Flag.Chequered) return;
@@ -289,7 +289,7 @@ public class SessionManager
 
     public RacingVehicle? GetPlayerQualifyingLapVehicle() => null;
 
-    // Questions.
+    // Queries.
 
     public RacingVehicle? GetLeader() => mStandings.Count > 0 ? mStandings[0] : null;
 
@@ -339,7 +339,7 @@ public class SessionManager
 
     public float GetRaceDistance() => mRaceDistance;
 
-    // Game modes: the records are kept as bytes, so that a player's request is answered at any time.
+    // Game modes. Their data is cached as bytes, so that players' requests can be answered at any time.
 
     public MSG_Response_GameModeSetupData GetGameModeSetupData(Player? targetPlayer) =>
         mGameModeSetupData == null || mGameModeSetupDataCache == null
@@ -390,7 +390,7 @@ public class SessionManager
         UpdateRaceDistance();
     }
 
-    /// <summary>The pace of all cars rests on this model, so it has to answer the same twice.</summary>
+    /// <summary>Logs an error if the lap-time model gives two results for the same car, because the pace of all cars depends on it.</summary>
     private void CheckLapTimeModel()
     {
         var stats = new CarStats

@@ -1,9 +1,6 @@
 namespace VLTShared;
 
-/// <summary>
-/// What the traits of one car give it at the moment. The bonuses are worked out at every refresh; between two of them
-/// everybody reads the kept answers.
-/// </summary>
+/// <summary>The current bonuses of one car's race traits. They are calculated at every refresh and cached until the next one.</summary>
 public abstract class SessionRaceTraitsShared
 {
     protected readonly bool[] mBonusToggledCache = new bool[(int)RaceTraitShared.TraitBonus.Count];
@@ -11,7 +8,7 @@ public abstract class SessionRaceTraitsShared
     protected bool[]? mShouldUpdateBonuses;
     protected readonly List<RaceTraitShared> mTraitCache = [];
 
-    /// <summary>The bonuses that the traits touch, in order: most cars have a handful of 49.</summary>
+    /// <summary>The bonuses that the car's traits can change, sorted. Most cars have only a few of the 49.</summary>
     private RaceTraitShared.TraitBonus[] mTouched = [];
 
     public virtual bool GetBonusEnabled(RaceTraitShared.TraitBonus inBonus) =>
@@ -96,17 +93,17 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     private RacingVehicle mVehicle = null!;
     private RacingVehicle? mTeamMate;
 
-    /// <summary>The traits that hold only at times, each with its bit; those of the others are always set.</summary>
+    /// <summary>The traits with conditions, each with its bit in the set of active traits. The bits of all other traits are always set.</summary>
     private (RaceTrait Trait, int Bit)[] mConditionalTraits = [];
     private int mLastingTraits;
 
-    // Kept apart from the driver's own modifiers, which every refresh clears: only the team-mate rewrites these.
+    // The team-mate's bonuses on driver stats. Stored separately, because every refresh clears the driver's own modifiers.
     private readonly float[] mFromTeamMate = new float[DriverStats.statCount];
     private bool mHasStatModifiers;
     private int mStateOfLastRefresh = -1;
     private bool mIsNewFromTeamMate;
 
-    /// <summary>How often the bonuses have been computed anew, for code that caches one.</summary>
+    /// <summary>Counts how often the bonuses have been recalculated, so that other code knows when its cached values are out of date.</summary>
     internal int refreshes { get; private set; }
 
     private int[] traitIDs
@@ -134,7 +131,7 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     {
         if (mTraitCache.Count == 0 && !mHasStatModifiers && !mIsNewFromTeamMate) return;
 
-        // What the traits give only changes with their conditions, the energy mode and the team-mate's gifts.
+        // The bonuses only change with the traits' conditions, the energy mode and the team-mate's bonuses.
         var state = (int)mVehicle.ERSController.mode | mLastingTraits;
         foreach (var (trait, bit) in mConditionalTraits)
             if (trait.IsAllConditionsMet(mVehicle)) state |= bit;

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>What the car runs on, what it will run on after the next stop, and the work in the pit box between the two.</summary>
+/// <summary>The car's current tyres, the tyres for its next stop, and the crew's work in the pit box.</summary>
 public class SessionSetup
 {
     public enum State { Setup = 0, ChangingSetup = 1 }
@@ -46,7 +46,7 @@ public class SessionSetup
 
     public void SimulationUpdate()
     {
-        // Only worn-out tyres count their time, and a car with those has a critical issue.
+        // Tyres only need an update when they are worn out, which counts as a critical issue.
         if (mVehicle.mPerformance.IsExperiencingCriticalIssue()) mCurrentSetup.tyreSet.SimulationUpdate();
         if (mState != State.ChangingSetup) return;
 
@@ -82,7 +82,7 @@ public class SessionSetup
         return (mVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PIT;
     }
 
-    /// <summary>What a stop would take, ordered or not.</summary>
+    /// <summary>The expected duration of the crew's work in seconds, whether or not a stop is ordered.</summary>
     public float ExpectTime(bool inChangesTyres, bool inRepairs) =>
         StopCost.Expect(GetCrewTime(), inChangesTyres, inRepairs, mVehicle.raceTraits);
 

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>What a car did in the session, counted.</summary>
+/// <summary>A car's statistics for the session.</summary>
 public class SessionStats
 {
     public int qualifyingPosition;

@@ -1,19 +1,19 @@
 namespace VLTShared;
 
-/// <summary>What a pit order will cost, for the reply to the player.</summary>
+/// <summary>The expected times of an ordered pit stop in seconds, and what will be fitted, for the reply to the player.</summary>
 public readonly record struct PitOrderReply(
     float TotalTime, float TyreTime, float RepairTime, TyreSet.Compound Compound, float TargetFuel01)
 {
     public float FuelTime => 0;     // Refuelling runs beside the other work.
 }
 
-// The orders of players, the same for every host. Whether the player owns the car is the host's to check.
+// Carries out players' orders. The caller has to check whether the player owns the car.
 public partial class SessionStrategy
 {
-    /// <summary>A cancelled stop must leave the car room to stay on the track.</summary>
+    /// <summary>How many gates before the pit-lane entry a stop can last be cancelled, so that the car can still stay on the track.</summary>
     private const int CancelGates = 15;
 
-    /// <summary>How many race seconds a game that is back needs to repeat the orders that hadn't arrived.</summary>
+    /// <summary>For how many race seconds after its return a player's game may repeat orders that had not arrived.</summary>
     private const float RepeatsOrders = 12;
 
     private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mOwnOrders;
@@ -23,8 +23,8 @@ public partial class SessionStrategy
     public bool IsServedMeanwhile => mVehicle.timer.sessionTime < mServedUntil;
 
     /// <summary>
-    /// Whether a car can still stop at the end of this lap. At the end of its last one it can't: it would finish
-    /// before the stop counts, or the winner has closed the pits by then. A lapped car drives as many laps less.
+    /// Whether a car can still stop at the end of this lap. Not at the end of its last lap: it would finish before
+    /// the stop, or the pits would be closed because the winner has finished. Lapped cars drive fewer laps.
     /// </summary>
     /// <param name="inLap">The lap at whose end the car would stop.</param>
     public static bool IsTimeToPit(int inLap, int inLapCount, int inLapsBehindLeader) => inLap < inLapCount - inLapsBehindLeader;
@@ -36,8 +36,8 @@ public partial class SessionStrategy
 
     public static bool IsTimeToCancelPit(int gate, int entryGate) => gate < entryGate - CancelGates;
 
-    /// <summary>Sets everything that is to be done at the next stop, and calls the car in unless it is on its way already.</summary>
-    /// <param name="inTargetFuel">In laps; counts only with <paramref name="inChangeFuel"/>.</param>
+    /// <summary>Orders the work for the next stop, and calls the car in unless it is already on its way.</summary>
+    /// <param name="inTargetFuel">How much fuel to fill up to, in laps. Ignored without <paramref name="inChangeFuel"/>.</param>
     public PitOrderReply OrderPit(
         bool inChangeTyre, TyreOption inTyreOption, bool inFixCarCondition, bool inChangeFuel, float inTargetFuel)
     {

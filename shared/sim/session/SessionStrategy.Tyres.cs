@@ -11,7 +11,7 @@ public partial class SessionStrategy
     private TyreSet.Compound mSeventhTyreCompound = TyreSet.Compound.SuperHard;
     private float mTyreWearLapCountChassisImpact;
 
-    /// <summary>All compounds of the circuit, in the order of its tyre options.</summary>
+    /// <summary>All tyre compounds of the circuit, in the order of its tyre options.</summary>
     public TyreSet.Compound[] tyreCompounds =>
     [
         mFirstTyreCompound, mSecondTyreCompound, mThirdTyreCompound, mFourthTyreCompound, mFifthTyreCompound,
@@ -67,7 +67,7 @@ public partial class SessionStrategy
         FitAtOnce(mPitPlan.GetStartingStintTyres());
     }
 
-    /// <summary>If the player has chosen none, his crew chooses as those of computer teams do.</summary>
+    /// <summary>Sets the tyres for the start. If the player hasn't chosen any, they are chosen as for computer teams.</summary>
     public void SetPlayerStartingTyres()
     {
         mPitPlan.Start(mVehicle);
@@ -88,7 +88,7 @@ public partial class SessionStrategy
         fuel.SetFuelLevel(fuel.fuelTankLapCountCapacity + extra, fuel.fuelTankLapCountCapacity);
     }
 
-    /// <summary>A chassis that is kind to its tyres gives them up to a lap more, a harsh one takes it.</summary>
+    /// <summary>Sets how many laps longer or shorter the tyres last because of the car's chassis: up to one lap.</summary>
     public void SetChassisTyreImpact()
     {
         var data = DesignData.instance.carChassis;

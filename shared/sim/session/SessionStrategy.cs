@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// What a car is about to do: race on, head for its pit box, return to the garage. For cars that nobody plays it also
-/// decides, from the pit plan; for the others it carries out the orders.
+/// A car's strategy: whether it races on, heads for its pit box or returns to the garage. For
+/// computer-driven cars it also decides this, by the pit plan; for players' cars it carries out the orders.
 /// </summary>
 public partial class SessionStrategy
 {
@@ -24,7 +24,7 @@ public partial class SessionStrategy
         RaceTraitShared.TraitBonus.PASSIVE_PIT_REPAIR,
     ];
 
-    /// <summary>The pit decision falls this many gates before the pit-lane entry.</summary>
+    /// <summary>How many gates before the pit-lane entry the computer decides whether to stop.</summary>
     private const int PitDecisionGates = 10;
 
     private RacingVehicle mVehicle = null!;
@@ -59,7 +59,7 @@ public partial class SessionStrategy
     public StrategyMistakes strategyMistakes => mStrategyMistakes;
     public AIPitPlan pitPlan => mPitPlan;
 
-    /// <summary>The laps of a run outside a race after which the car comes back; 0 for no such order.</summary>
+    /// <summary>After how many laps of a practice or qualifying run the car returns to the garage; 0 for no such order.</summary>
     public int orderedLapCount
     {
         get => mOrderedLapCount;
@@ -83,7 +83,7 @@ public partial class SessionStrategy
 
     public void OnLoad() { }
 
-    /// <summary>A pit stop in progress, or the way home, is never interrupted.</summary>
+    /// <summary>Sets the status. Ignored for a car that is returning to its garage or has been eliminated.</summary>
     public void SetStatus(Status inStatus)
     {
         if (mStatus == Status.ReturningToGarage || mVehicle.behaviourManager.isEliminated) return;
@@ -152,7 +152,7 @@ public partial class SessionStrategy
 
     public void SendOutOnTrack()
     {
-        // From the pit box the path states lead the car out by themselves.
+        // A car in its pit box finds the way out by its path states.
         if (mVehicle.pathState.IsInState(PathStateManager.StateType.Garage))
             mVehicle.pathState.ChangeState(PathStateManager.StateType.GarageExit);
     }
@@ -192,7 +192,10 @@ public partial class SessionStrategy
 
     private int lapsAfterThisOne => mSession.lapCount - mVehicle.timer.lap - 1;
 
-    /// <summary>The pit plan knows tyres alone; small tanks do not wait for them.</summary>
+    /// <summary>
+    /// Whether the fuel won't last another lap. The pit plan only considers
+    /// tyres, but a small tank can be empty before the next planned stop.
+    /// </summary>
     private bool IsFuelShortOfNextLap()
     {
         var fuel = mVehicle.performance.fuel;
@@ -229,7 +232,7 @@ public partial class SessionStrategy
         }
     }
 
-    /// <summary>Keeps the fitted tyres when the plan knows no further ones.</summary>
+    /// <summary>Sets the tyres for the next stop by the pit plan. If it has no further tyres, the current choice stays.</summary>
     public void SetAITargetTyres()
     {
         if (mPitPlan.GetNextTyreSet() is { } tyres) mVehicle.setup.SetTargetTyres(tyres);
@@ -241,7 +244,10 @@ public partial class SessionStrategy
         SetStatus(Status.Pitting);
     }
 
-    /// <summary>A safety car makes a stop cheap, so a computer-driven car that wouldn't reach the end stops now.</summary>
+    /// <summary>
+    /// Call when the safety car comes out. A computer-driven car that is short of tyres
+    /// or fuel for the rest of the race stops now, because a stop costs less time.
+    /// </summary>
     public void OnSafetyCarEvent()
     {
         if (!mVehicle.player.LetAIDecisionMaking() || IsGoingToPit() || !isOnTrackPath) return;
@@ -295,7 +301,7 @@ public partial class SessionStrategy
         mPitPlan.MoveToNextStint();
     }
 
-    /// <summary>A car on worn-out tyres comes in whatever its crew says, unless its race ends with this lap.</summary>
+    /// <summary>Cancels the pit stop. A car with worn-out tyres comes in anyway, unless the race ends with this lap.</summary>
     public void CancelPit()
     {
         if (SimMathf.ApproximatelyZero(mVehicle.setup.tyreSet.GetCondition()) && mSession.flag != SessionManager.Flag.Chequered) return;
@@ -305,7 +311,7 @@ public partial class SessionStrategy
 
     public void RefreshPitOrders()
     {
-        // Cancelling empties the list.
+        // The list can shrink in this loop, because CancelPit clears it.
         for (var i = 0; i < mPitOrders.Count; i++)
             if (mPitOrders[i] == PitOrder.CancelPit) CancelPit();
     }
@@ -324,7 +330,7 @@ public partial class SessionStrategy
         if (mStatus == Status.NoActionRequired && mSession.flag == SessionManager.Flag.Green) SetStatus(Status.PitThruPenalty);
     }
 
-    /// <summary>Keeps a status for later while the car is busy with one of the given ones.</summary>
+    /// <summary>Queues a status if the car currently has one of the given ones; otherwise returns false.</summary>
     public bool QueueStatus(Status inStatus, IReadOnlyList<Status> inActiveStatuses)
     {
         if (!inActiveStatuses.Contains(mStatus)) return false;

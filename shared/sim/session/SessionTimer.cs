@@ -1,11 +1,11 @@
 namespace VLTShared;
 
-/// <summary>A car's stopwatch: laps, sectors, pit stops and gaps.</summary>
+/// <summary>A car's times: laps, sectors, pit stops and gaps.</summary>
 public class SessionTimer
 {
     public enum SectorStatus { NoStatus, Slower, DriverFastest, SessionFastest }
 
-    /// <summary>One lap. Sector times count from the start of the lap.</summary>
+    /// <summary>The times and events of one lap. Sector times count from the start of the lap.</summary>
     public class LapData
     {
         public readonly float[] sector = new float[sectorCount];
@@ -15,7 +15,7 @@ public class SessionTimer
         public bool isFormationLap;
         public float normalizedTyreRemaining;
 
-        // Only with RaceManager.DESIGN_DEBUG.
+        // Only set while RaceManager.DESIGN_DEBUG is on.
         public float endLapFuelLapsRemaining;
         public EngineMode endLapEngineMode;
         public DrivingStyle endLapDrivingStyle;
@@ -232,7 +232,7 @@ public class SessionTimer
 
     public void MarkCurrentLapAsFormationLap() => MarkCurrentLap(isFormationLap: true);
 
-    // Questions.
+    // Queries.
 
     public float GetFastestLapTime() => fastestLap?.time ?? 0f;
 
@@ -346,10 +346,7 @@ public class SessionTimer
         currentLap.isFormationLap = isFormationLap;
     }
 
-    /// <summary>
-    /// Seconds since the car crossed the line, at most one step: several
-    /// cars can cross it in one step, and still one of them was first.
-    /// </summary>
+    /// <summary>The seconds since the car crossed the start line, at most one step. Orders cars that cross the line in the same step.</summary>
     private float GetTimeSinceLine()
     {
         var line = mVehicle.pathController.GetPathData(PathController.PathType.Track).gates[0];
@@ -357,7 +354,10 @@ public class SessionTimer
         return SimMathf.Clamp(distance / SimMathf.Max(mVehicle.speed, 1), 0, GameTimer.baseSimulationDeltaTime);
     }
 
-    /// <summary>How many cars have completed this lap, this one included. Two that do so in the same moment still have a place each.</summary>
+    /// <summary>
+    /// The car's place at the end of this lap: how many cars have completed it so far,
+    /// including this one. Cars that do so in the same step still get different places.
+    /// </summary>
     private int CountCarsInLap()
     {
         var count = 0;

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-// The estimators from before the gate-by-gate model, kept for comparison.
+// The old lap-time estimates from before the gate-by-gate model, kept for comparison.
 public static partial class SimulationLapTimeModel
 {
     public static TimeSpan EstimateLapTimeDeprecated(CarStats stats, CircuitScene circuit)

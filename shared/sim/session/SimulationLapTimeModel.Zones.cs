@@ -2,7 +2,7 @@ namespace VLTShared;
 
 public static partial class SimulationLapTimeModel
 {
-    /// <summary>A stretch of constant acceleration.</summary>
+    /// <summary>A stretch of track on which the acceleration is constant.</summary>
     public sealed class ZoneData
     {
         public float mZoneDistance, mZoneInSpeed, mZoneOutSpeed;
@@ -34,7 +34,7 @@ public static partial class SimulationLapTimeModel
         }
     }
 
-    /// <summary>How a stretch is driven: speed up, hold, brake.</summary>
+    /// <summary>The speeds on a straight: accelerate, hold the speed, brake.</summary>
     public sealed class StraightZoneData
     {
         public enum ChangeSpeedType { accelerating, decelerating }
@@ -51,7 +51,7 @@ public static partial class SimulationLapTimeModel
             ClearZones();
         }
 
-        /// <summary>From one speed to another.</summary>
+        /// <summary>Sets up a straight between two given speeds.</summary>
         public void SetupStraightZoneData(float startSpeed, float endSpeed, float distance, CarStats stats)
         {
             mEndSpeed = endSpeed;
@@ -59,7 +59,7 @@ public static partial class SimulationLapTimeModel
             Allocate(startSpeed, distance, stats);
         }
 
-        /// <summary>As fast as the car gets.</summary>
+        /// <summary>Sets up a straight on which the car accelerates as far as it can.</summary>
         public void SetupStraightZoneData(float startSpeed, float distance, CarStats stats)
         {
             mEndSpeed = SimMathf.Min(stats.topSpeed, SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
@@ -68,7 +68,9 @@ public static partial class SimulationLapTimeModel
             Allocate(startSpeed, distance, stats);
         }
 
-        /// <summary>As fast as the car gets below a limit. A car that arrives faster than that gains speed still.</summary>
+        /// <summary>
+        /// Sets up a straight on which the car accelerates up to a speed limit. A car that arrives above the limit still accelerates.
+        /// </summary>
         public void SetupStraightZoneData(float startSpeed, float distance, CarStats stats, float limit)
         {
             if (startSpeed < limit)
@@ -86,7 +88,7 @@ public static partial class SimulationLapTimeModel
             Allocate(startSpeed, distance, stats);
         }
 
-        /// <summary>At one speed.</summary>
+        /// <summary>Sets up a straight with a constant speed.</summary>
         public void SetupStraightZoneData(float speed, float distance)
         {
             mStartSpeed = mEndSpeed = mTopSpeed = speed;
@@ -104,7 +106,7 @@ public static partial class SimulationLapTimeModel
             mStartSpeed = Capped(mStartSpeed);
             float start = mStartSpeed, top = mTopSpeed;
 
-            // Neither more than full throttle reaches, nor less than full braking.
+            // The end speed can't be higher than full throttle allows, or lower than full braking does.
             if (mEndSpeed > start) mEndSpeed = SimMathf.Min(mEndSpeed, Reached(mAcceleration));
             mEndSpeed = SimMathf.Max(mEndSpeed, Reached(mBraking));
 
@@ -163,7 +165,7 @@ public static partial class SimulationLapTimeModel
             AllocateZones();
         }
 
-        /// <summary>Takes away what rounding put on top of the cap.</summary>
+        /// <summary>Limits a speed that exceeds the top speed because of rounding.</summary>
         private float Capped(float speed)
         {
             if (speed <= mTopSpeed) return speed;

@@ -1,9 +1,6 @@
 namespace VLTShared;
 
-/// <summary>
-/// Estimates how long a car needs between two gates without driving it: corners are cut into braking, holding and
-/// accelerating, and everything between is driven as fast as the car can. Good for comparing cars; a driven lap is longer.
-/// </summary>
+/// <summary>Estimates a car's time between two gates without simulating it. It is good for comparing cars, but real laps take longer.</summary>
 public static partial class SimulationLapTimeModel
 {
     public static readonly float bodgeFactor = 1.1111112f;
@@ -65,7 +62,7 @@ public static partial class SimulationLapTimeModel
             PathUtility.GetDistanceBetweenGates(path, AccelerationGate(path, before), gate.id));
     }
 
-    /// <summary>What driving through the pit lane costs, compared with staying on the track.</summary>
+    /// <summary>The time lost by driving through the pit lane without stopping, compared with staying on the track.</summary>
     public static TimeSpan EstimateDriveThroughPenaltyTime(
         CircuitScene circuit, float pitlaneSpeed, CarStats onTrack, CarStats? pitting = null)
     {
@@ -245,7 +242,7 @@ public static partial class SimulationLapTimeModel
         static string Clock(TimeSpan time) => $"{time.Hours}:{time.Minutes}:{time.Seconds}";
     }
 
-    /// <summary>The pit-lane speed at which driving through costs about this many seconds.</summary>
+    /// <summary>Finds the pit-lane speed limit at which driving through the pit lane costs about this many seconds.</summary>
     public static float CalculatePitLaneSpeedLimit(CircuitScene circuit, CarStats averageStats, float targetCost)
     {
         const float tolerance = 0.5f;
@@ -255,7 +252,7 @@ public static partial class SimulationLapTimeModel
             var cost = (float)EstimateDriveThroughPenaltyTime(circuit, speed, averageStats, averageStats).TotalSeconds;
             if (SimMathf.Approximately(cost, targetCost, tolerance)) break;
 
-            var wanted = cost > targetCost ? 1 : -1;    // faster through the lane costs less
+            var wanted = cost > targetCost ? 1 : -1;    // a higher limit costs less time
             if (direction == -wanted) step /= 2;
             direction = wanted;
             speed = SimMathf.Max(speed + wanted * step, 1);
@@ -291,7 +288,7 @@ public static partial class SimulationLapTimeModel
 
     private static TimeSpan Seconds(double seconds) => Milliseconds(seconds * 1000);
 
-    /// <summary>Every part of an estimate counts in whole milliseconds.</summary>
+    /// <summary>Rounds a part of the estimate to whole milliseconds.</summary>
     private static TimeSpan Milliseconds(double milliseconds) =>
         new((long)Math.Round(milliseconds, MidpointRounding.AwayFromZero) * TimeSpan.TicksPerMillisecond);
 }

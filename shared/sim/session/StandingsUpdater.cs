@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Puts the session's cars in order about once a second.</summary>
+/// <summary>Sorts the session's standings about once a second.</summary>
 public static class StandingsUpdater
 {
     private const float kInterval = 1f;
@@ -31,7 +31,7 @@ public static class StandingsUpdater
             var place = standings.Count;
             if (!vehicle.IsInvisibleBot())
             {
-                // Cars that nobody sees stay behind all others.
+                // Invisible cars stay behind all others.
                 place = standings.FindIndexOf(vehicle, static (own, other) => other.IsInvisibleBot() || IsAhead(own, other));
             }
             standings.Insert(place, vehicle);
@@ -90,7 +90,7 @@ public static class StandingsUpdater
     {
         var path = vehicle.pathController;
         var distance = path.GetDistanceAlongPath01(PathController.PathType.Track);
-        // Just before the line a car can already project onto the next lap.
+        // Just before the start line, a car's nearest point can already be on the next lap.
         return distance < 0.5f && path.GetPath(PathController.PathType.Track).nextGateId == 0 ? distance + 1 : distance;
     }
 

@@ -4,18 +4,18 @@ using TraitBonus = VLTShared.RaceTraitShared.TraitBonus;
 namespace VLTShared;
 
 /// <summary>
-/// What a stop costs: the way through the pits, and the work there. Displays and the radio ask here, the crew works by it.
-/// Computer teams plan with more, by <see cref="GameStatsConstants.pitStopAverageTimeLossBase"/>: they are cautious.
+/// Calculates the time that a pit stop costs: the way through the pit lane, and the crew's work. Computer
+/// teams plan with the more cautious <see cref="GameStatsConstants.pitStopAverageTimeLossBase"/>.
 /// </summary>
 public static class StopCost
 {
-    /// <summary>Seconds a lap by which a usual car is slower than the best one could be, with the fuel, wear and skills of a race.</summary>
+    /// <summary>How many seconds a lap an average car loses to the best possible car, because of fuel, wear and driver skill.</summary>
     private const float UsualTimeCost = 21;
 
-    /// <summary>Seconds lost by halting at the pit box, in addition to those for gathering speed again.</summary>
+    /// <summary>The seconds lost by stopping at the pit box, without the time to accelerate again.</summary>
     private const float Halting = 0.9f;
 
-    /// <summary>How many gates before a corner cars are slow enough for it.</summary>
+    /// <summary>How many gates before a corner cars have slowed down to its speed.</summary>
     private const int SlowBefore = 2;
 
     /// <summary>The share of their braking power that cars use in a corner which they have reached too fast.</summary>
@@ -23,12 +23,12 @@ public static class StopCost
 
     private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> Lanes = [];
 
-    /// <summary>Seconds that a stop takes longer than staying on the track, without the work.</summary>
-    /// <param name="fieldSpeed">The speed of the other cars in metres a second when all are held back by a flag; null at race speed.</param>
+    /// <summary>How many seconds longer the way through the pits takes than staying on the track, without the crew's work.</summary>
+    /// <param name="fieldSpeed">The speed of the other cars in metres per second while a flag slows them down; null at race speed.</param>
     public static float OfLane(CircuitScene circuit, float speedLimit, float? fieldSpeed = null)
     {
         var limit = Math.Max(1, speedLimit);
-        // Asked for in every frame, and it changes only with the circuit and its rules.
+        // Cached, because it is read in every frame but depends only on the circuit and the speed limit.
         ref var known = ref Lanes.GetOrCreateValue(circuit).Value;
         if (known.Limit != limit) known = CompareWays(circuit, limit);
         if (fieldSpeed is not (> 0 and var speed)) return known.Seconds;
@@ -39,8 +39,8 @@ public static class StopCost
     }
 
     /// <summary>
-    /// Compares the way through the pits with staying on the track, as a usual car drives
-    /// them, until it is back at the pit entry: after a stop it is still slower for a while.
+    /// Compares an average car's time through the pits with its time on the track,
+    /// up to the next pit entry, because after a stop the car is slower for a while.
     /// </summary>
     private static (float Limit, float Seconds, float Halt) CompareWays(CircuitScene circuit, float limit)
     {
@@ -56,7 +56,7 @@ public static class StopCost
         var way = 0f;
         foreach (var stretch in Road(wayOut.gates, car))
         {
-            // The limit holds until halfway out.
+            // The pit-lane speed limit ends halfway along the exit.
             lane.Add(way < wayOut.length / 2 ? stretch with { Limit = Math.Min(limit, stretch.Limit) } : stretch);
             way += stretch.Length;
         }
@@ -78,7 +78,7 @@ public static class StopCost
         return usual;
     }
 
-    /// <summary>A piece of road, how fast it may be driven, and how hard cars brake there that come too fast.</summary>
+    /// <summary>A stretch of road with its length, its highest speed, and the braking of a car that enters it too fast.</summary>
     private readonly record struct Stretch(float Length, float Limit, float Braking);
 
     private static List<Stretch> Road(IReadOnlyList<PathData.Gate> gates, CarStats car)
@@ -97,7 +97,7 @@ public static class StopCost
         return road;
     }
 
-    /// <returns>With the speed at the end.</returns>
+    /// <returns>The time in seconds, and the speed at the end.</returns>
     private static (float Seconds, float Speed) Drive(List<Stretch> road, CarStats car, float speed)
     {
         var speeds = new float[road.Count + 1];
@@ -106,7 +106,7 @@ public static class StopCost
             speeds[i + 1] = Math.Min(Math.Min(road[i].Limit, road[Math.Min(i + 1, road.Count - 1)].Limit), Reach(speeds[i], car.acceleration, road[i]));
         for (var i = road.Count - 1; i >= 0; i--) speeds[i] = Math.Min(speeds[i], Reach(speeds[i + 1], car.braking, road[i]));
 
-        // A car that begins too fast for the road ahead takes as long as its brakes need.
+        // A car that starts too fast for the road ahead needs time to brake.
         speeds[0] = speed;
         var seconds = 0f;
         for (var i = 0; i < road.Count; i++)
@@ -126,11 +126,11 @@ public static class StopCost
     public static float OfRepair(SessionRaceTraitsShared? traits) =>
         DesignData.instance.carPerformance.setup.pitstopRepairCarTimeCost * Left(traits, TraitBonus.PIT_REPAIR_PCT);
 
-    /// <summary>Seconds for the whole work, including good or bad luck.</summary>
+    /// <summary>How many seconds the crew works in total, after the car's traits. <paramref name="work"/> includes good or bad luck.</summary>
     public static float OfWork(float work, SessionRaceTraitsShared? traits) =>
         Math.Max((work - (traits?.GetBonusModifier(TraitBonus.PIT_TIME) ?? 0)) * Left(traits, TraitBonus.PIT_PCT), 0.1f);
 
-    /// <summary>Seconds that a stop is expected to take.</summary>
+    /// <summary>The expected duration of the crew's work, in seconds.</summary>
     public static float Expect(float crewTime, bool changesTyres, bool repairs, SessionRaceTraitsShared? traits)
     {
         var setup = DesignData.instance.carPerformance.setup;

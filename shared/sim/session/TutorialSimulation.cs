@@ -5,8 +5,8 @@ namespace VLTShared;
 public enum SimulationState { None, BootUp, DesignData, SetupData, Race, EndRace }
 
 /// <summary>
-/// Hosts one race on the caller's thread: set it up in four calls, then hand it the real time that passes.
-/// The race lives in the thread's current context.
+/// Runs one race on the caller's thread. Set it up with four calls, then update it with the real
+/// time that has passed. The race is stored in the thread's current <see cref="SimContext"/>.
 /// </summary>
 public class TutorialSimulation
 {
@@ -44,7 +44,7 @@ public class TutorialSimulation
             raceManager.SetupDesignData(simulationSetupConfig, CreateGameDatabase());
     }
 
-    /// <summary>Makes the teams; a host with players of its own gives them their places.</summary>
+    /// <summary>Creates the database that makes the teams. Hosts with their own players override it.</summary>
     protected virtual GameDatabase CreateGameDatabase() => new();
 
     public void SetupSimulationConfig(MSG_Wrapper_SetupTeamsConfig teamsConfig, RunQualifyingFunc runQualifying)
@@ -65,13 +65,13 @@ public class TutorialSimulation
     }
 
     /// <summary>
-    /// Players see the end of the race up to this many seconds later. Until then
-    /// the cars roll on, otherwise the last one would stop dead on the line.
+    /// For how many seconds cars keep rolling after the end of the race. Players see the
+    /// race up to that much later, and the last car would otherwise stop on the line.
     /// </summary>
     private const float RollsOutFor = 5;
     private float mSinceEnd;
 
-    /// <summary>One frame of the host: as many whole steps as the time that passed is worth.</summary>
+    /// <summary>Runs one frame, with as many whole simulation steps as fit into the time that has passed.</summary>
     public virtual void UpdateSimulation(float timeDelta)
     {
         if (mState == SimulationState.EndRace) mSinceEnd += timeDelta;

@@ -15,8 +15,8 @@ public struct CurveFrame
 }
 
 /// <summary>
-/// A curve of cubic pieces, one per pair of vertices. It can be asked by a parameter from 0 to 1, and, once its table
-/// has been built, by metres from its start.
+/// A curve of cubic segments, one between each pair of vertices. Positions are given by a
+/// parameter from 0 to 1 or, once the length table has been built, by metres from the start.
 /// </summary>
 public abstract class BaseSpline
 {
@@ -24,7 +24,7 @@ public abstract class BaseSpline
     {
         public SimVector3 Position;
 
-        /// <summary>The piece that starts at this vertex: A + B·t + C·t² + D·t³.</summary>
+        /// <summary>The coefficients of the segment that starts at this vertex: A + B·t + C·t² + D·t³.</summary>
         public SimVector3 A, B, C, D;
 
         public float Length, AccumulatedLength;
@@ -44,7 +44,7 @@ public abstract class BaseSpline
             return half * sum;
         }
 
-        /// <summary>Measures the piece and returns how long the curve is at its end.</summary>
+        /// <summary>Measures the segment, and returns the length of the curve up to its end.</summary>
         public float ProcessLength(float currentLength)
         {
             Length = EvalLength();
@@ -70,7 +70,7 @@ public abstract class BaseSpline
 
     private const float FlatCurve = Mathfex.ZeroTolerance;
 
-    // Five-point Gauss-Legendre: exact up to the ninth degree, plenty for the speed along a cubic.
+    // Five-point Gauss-Legendre quadrature, which is accurate enough for the length of a cubic curve.
     private static readonly float[] Nodes = [0f, -0.5384693f, 0.5384693f, -0.9061798f, 0.9061798f];
     private static readonly float[] Weights = [0.5688889f, 0.4786287f, 0.4786287f, 0.2369269f, 0.2369269f];
 
@@ -162,7 +162,7 @@ public abstract class BaseSpline
 
     public float LengthToTime(float s) => LengthToTime(s, 32, 1e-5f);
 
-    /// <summary>The parameter at which the curve is s metres long: Newton's steps, kept within bounds by halving.</summary>
+    /// <summary>Converts a distance of s metres to the curve parameter, by Newton's method with bisection as a fallback.</summary>
     public float LengthToTime(float s, int iterations, float tolerance)
     {
         if (!Valid) return 0;
@@ -196,7 +196,10 @@ public abstract class BaseSpline
         return (u + segment) / SegmentCount;
     }
 
-    /// <summary>Builds the table from metres to parameter; returns the length, or -1 for less than two vertices.</summary>
+    /// <summary>
+    /// Builds the table that converts metres to the curve parameter.
+    /// Returns the curve's length, or -1 if it has fewer than two vertices.
+    /// </summary>
     public float ParametrizeByArcLength(int pointCount)
     {
         if (!Valid) return -1;

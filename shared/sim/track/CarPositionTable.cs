@@ -5,15 +5,15 @@ using PathType = VLTShared.PathController.PathType;
 namespace VLTShared;
 
 /// <summary>
-/// Where the cars of a race are. Their positions are stored in columns, so that each car can compare itself
-/// with all others at once, as it does in every step. A set of cars is a number with a bit for each slot.
+/// The positions of all cars of a race. They are stored in columns, so that each car can be
+/// compared with all others at once. A set of cars is a number with a bit for each slot.
 /// </summary>
 internal sealed class CarPositionTable
 {
-    /// <summary>The safety car has the number of the first race car, so its slot comes after theirs.</summary>
+    /// <summary>The safety car's slot. It comes after those of the race cars, because its ID is that of the first one.</summary>
     internal const int SafetyCarSlot = VehicleManager.maxVehicleCount;
 
-    /// <summary>Rounded up to whole vectors.</summary>
+    /// <summary>The number of slots, rounded up to whole vectors.</summary>
     internal const int SlotCount = 24;
 
     internal readonly Vehicle[] vehicles = new Vehicle[SlotCount];
@@ -22,7 +22,10 @@ internal sealed class CarPositionTable
     private readonly int[] mTrackGates = new int[SlotCount];
     private readonly uint[] mOnPath = new uint[(int)PathType.Count];
 
-    /// <summary>The cars to which no other keeps its distance, because they have finished, give way or limp.</summary>
+    /// <summary>
+    /// The cars to which no other car keeps a distance, because they have
+    /// finished, are out of the race, are giving way or have a critical issue.
+    /// </summary>
     internal uint ignored { get; private set; }
 
     /// <summary>The cars on their way into the pits or out of them, which are still in the way of those on the track.</summary>
@@ -72,7 +75,7 @@ internal sealed class CarPositionTable
         return FindMeeting(path) & (isAcrossLine ? ~between : between);
     }
 
-    /// <summary>The cars of the vector with this index for which a comparison holds.</summary>
+    /// <summary>Converts the comparison of one vector to a set of cars. The index is that of the vector within the column.</summary>
     internal static uint ToSet<T>(Vector256<T> comparison, int index) =>
         comparison.ExtractMostSignificantBits() << index * Vector256<float>.Count;
 }

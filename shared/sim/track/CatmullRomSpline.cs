@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>A smooth curve through all its vertices. Open ends are doubled, not extended.</summary>
+/// <summary>A Catmull-Rom spline, which passes through all its vertices. At the ends of an open curve, the last vertex is repeated.</summary>
 public class CatmullRomSpline : BaseSpline
 {
     public static CatmullRomSpline Create(IReadOnlyList<SimVector3> points, SplineTypes type)
@@ -84,7 +84,7 @@ public class CatmullRomSpline : BaseSpline
         item.D = 0.5f * (3 * p1 - p0 - 3 * p2 + p3);
     }
 
-    /// <summary>A vertex shapes the two pieces before it and the two after it.</summary>
+    /// <summary>Recalculates the segments that a vertex affects: the two before it and the two after it.</summary>
     private void UpdateAdjacentSegments(int vertex)
     {
         _recalcSegmentsLength = true;

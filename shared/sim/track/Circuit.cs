@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Names the venue and the layout of an event.</summary>
+/// <summary>The circuit of a race event: venue and layout.</summary>
 public class Circuit
 {
     public enum ECircuit
@@ -33,7 +33,7 @@ public class Circuit
         layout is >= 0 and <= TrackLayout.TrackF ? "ABCDEF"[(int)layout].ToString() : $"UNDEFINED {(int)layout}";
 }
 
-/// <summary>One starting place.</summary>
+/// <summary>A car's position on the starting grid.</summary>
 public class GridBox
 {
     public SimVector3 position, forward;

@@ -3,13 +3,13 @@ using System.Numerics;
 
 namespace VLTShared;
 
-/// <summary>Makes the circuit data that a race is driven on from a venue's short file.</summary>
+/// <summary>Builds the circuit data for the simulation from a venue's description.</summary>
 public static class CircuitBuilder
 {
     private static readonly ConcurrentDictionary<Circuit.ECircuit, Lazy<Venue>> Venues = [];
     private static readonly ConcurrentDictionary<Circuit.ECircuit, Lazy<byte[]>> Blobs = [];
 
-    /// <summary>The venue as content/circuits describes it.</summary>
+    /// <summary>The venue of a circuit, read from content/circuits.</summary>
     public static Venue Venue(Circuit.ECircuit circuit) => Venues.GetOrAdd(
         circuit, _ => new(() => ReadVenue(ContentFolder.Path("circuits", $"{circuit}.json"), circuit))).Value;
 
@@ -37,7 +37,7 @@ public static class CircuitBuilder
         var lane = pits.Sign * PitLane.LaneOffset;
         return new()
         {
-            // The scene counts the side as someone sees it who faces the grid.
+            // The scene gives the pole position's side as seen when facing the grid, so left and right are swapped.
             a = venue.PoleSide == Side.Left
                 ? CircuitScene.PolePositionLocation.Right
                 : CircuitScene.PolePositionLocation.Left,
@@ -69,7 +69,7 @@ public static class CircuitBuilder
         return lap;
     }
 
-    /// <summary>Eight gates around the outside of a slow corner, between start line and pit entry.</summary>
+    /// <summary>Creates the attack-mode zone: eight gates on the outside of a slow corner, between start line and pit entry.</summary>
     private static CircuitConverter.SimpleAttackMode AttackZone(VenueLayout layout, TrackShape shape, float pitEntry)
     {
         const float fromStart = 250, spacing = 15;
@@ -90,7 +90,7 @@ public static class CircuitBuilder
         var gate = (int)(apex / spacing);
         return new() { s = gate - 4, e = gate + 4, i = shape.Curvature(apex) > 0 ? 1 : -1 };
 
-        // Corners are given in the drawing, which starts along +x.
+        // Finds the distance along the lap of a corner in the venue's drawing, in which the cars start along +x.
         float NearestTo(Vector2 drawn)
         {
             Vector2 origin = shape.At(0), ahead = shape.Forward(0), left = new(-ahead.Y, ahead.X);
@@ -114,12 +114,12 @@ public static class CircuitBuilder
             b = Line(shape, middle - boxRamp, middle, lane, box),
             c = Line(shape, middle, middle + boxRamp, box, lane),
             d = Array.ConvertAll(places, place => Line(shape, middle - garageRamp, middle, lane, place, beforeDoor)),
-            // Cars park at the third gate, so the path begins a little behind them.
+            // Cars park at the third gate of this path, so it begins a little behind them.
             e = Array.ConvertAll(places, place => Line(shape, middle - parking, middle + garageRamp, place, lane, parking)),
         };
     }
 
-    /// <summary>An open path beside the track that changes sides gently, after going straight for a while.</summary>
+    /// <summary>Creates an open path beside the track. It keeps its first offset for a while, then changes gently to the second.</summary>
     private static CircuitConverter.SimplePathData Line(
         TrackShape shape, float from, float to, float fromOffset, float toOffset, float straight = 0)
     {

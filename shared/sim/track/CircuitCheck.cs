@@ -2,13 +2,13 @@ using System.Numerics;
 
 namespace VLTShared;
 
-/// <summary>Finds what would spoil a race on a venue, and says why.</summary>
+/// <summary>Checks a venue for faults that would spoil a race, and describes them.</summary>
 public static class CircuitCheck
 {
     private const float GridLength = 400, RoadApart = 34, GaragesApart = 30;
     private const int ShortestLap = 1500, LongestLap = 7600;
 
-    /// <summary>The faults of a venue with all its layouts; none when it can be raced on.</summary>
+    /// <summary>Lists the faults of a venue and all its layouts; empty if there are none.</summary>
     public static List<string> FindFaults(Venue venue)
     {
         var faults = new List<string>();
@@ -33,7 +33,7 @@ public static class CircuitCheck
         return faults;
     }
 
-    /// <summary>The circuit as a race would load it.</summary>
+    /// <summary>Loads a circuit in the same way as a race does.</summary>
     public static CircuitScene Prepare(CircuitConverter.CircuitData data, int layout)
     {
         var scene = new CircuitScene();

@@ -1,7 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// A circuit as it travels: in binary or as JSON. The records' short names and the order of their fields are the format.
+/// Converts circuits to and from their serialised form, binary or JSON. The
+/// short names of its records' fields and their order are part of the format.
 /// </summary>
 public static class CircuitConverter
 {
@@ -14,7 +15,7 @@ public static class CircuitConverter
         public SimpleGarageData[]? j;
         public SimpleMatrix4x4? m;
 
-        /// <summary>Fills the scene; missing pieces throw and leave it half filled.</summary>
+        /// <summary>Copies the data into a scene. Throws if data is missing, and the scene is then incomplete.</summary>
         public void Parse(CircuitScene scene)
         {
             scene.polePositionLocation = a;
@@ -156,7 +157,7 @@ public static class CircuitConverter
             records ?? [], zone => new PathData.AttackMode { startGateID = zone.s, endGateID = zone.e, side = zone.i });
     }
 
-    /// <summary>Row by row.</summary>
+    /// <summary>The matrix values, row by row.</summary>
     public class SimpleMatrix4x4
     {
         public float a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p;
@@ -199,7 +200,7 @@ public static class CircuitConverter
 
     public static SimpleVector3 TruncateVector3(SimVector3 vector, SimVector3 minus) => TruncateVector3(vector - minus);
 
-    /// <summary>Millimetres are enough for a track.</summary>
+    /// <summary>Cuts a length to whole millimetres, which is precise enough for a track.</summary>
     public static float Truncate(float value) => HasMoreThen3Decimals(value) ? (int)(value * 1000) / 1000f : value;
 
     public static bool HasMoreThen3Decimals(float value) => value * 1000 % 1 != 0;

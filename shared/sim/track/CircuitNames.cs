@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace VLTShared;
 
-/// <summary>Circuits as somebody types them: by number, as in the code, or as players know them, in any of their languages.</summary>
+/// <summary>Finds a circuit by what a user types: its number, its name in the code, or its name in any of the game's languages.</summary>
 public static class CircuitNames
 {
     private const string Key = "KRD_Circuits_100001";
@@ -20,7 +20,7 @@ public static class CircuitNames
         throw new InvalidDataException($"There is no circuit {text}. There are {string.Join(", ", names.Select(entry => $"{entry.Value[0]} ({entry.Key})"))}.");
     }
 
-    /// <summary>Not every keyboard has every accent.</summary>
+    /// <summary>Compares names without regard to case and accents, which not every keyboard has.</summary>
     private static bool IsSame(string name, string text) =>
         CultureInfo.InvariantCulture.CompareInfo.Compare(name, text.Trim(), CompareOptions.IgnoreCase | CompareOptions.IgnoreNonSpace) == 0;
 }

@@ -1,14 +1,14 @@
 namespace VLTShared;
 
 /// <summary>
-/// The circuit of one race: its paths, starting places and garages. Paths and garages are only read once they are
-/// prepared, and races on the same circuit share them; layout, grid and garage assignment are the race's own.
+/// The circuit of one race: its paths, grid and garages. Paths and garages are read-only once they have been
+/// prepared, so races on the same circuit share them. Each race has its own layout, grid and garage assignment.
 /// </summary>
 public class CircuitScene
 {
     public enum PolePositionLocation { Left, Right }
 
-    /// <summary>Grid boxes stand this far from the centre line, in metres.</summary>
+    /// <summary>The distance of the grid boxes from the centre line, in metres.</summary>
     private const float GridOffset = 5;
 
     public static readonly int gridBoxCount = 20;
@@ -18,11 +18,11 @@ public class CircuitScene
     public PathDataComponent pitlanePath = new(), pitlaneEntryPath = new(), pitlaneExitPath = new();
     public PathDataComponent[] crashPaths = [];
 
-    /// <summary>In the order of the teams; the last one is the safety car's.</summary>
+    /// <summary>The garages, in team order; the last one is the safety car's.</summary>
     public TeamPitGarage[] teamPitGarages = [];
     public Matrix4x4 matrix = Matrix4x4.identityMatrix;
 
-    /// <summary>The gates of the lap where the pit lane comes back, where it leaves, and ten gates before that.</summary>
+    /// <summary>IDs of track gates: where the pit-lane exit joins the track, where the entry leaves it, and ten gates before the entry.</summary>
     public int pitlaneExitTrackPathID, pitlaneEntryTrackPathID, safetyCarEndGateID;
 
     /// <summary>The share of the lap up to which a player can still call his car in.</summary>
@@ -62,7 +62,7 @@ public class CircuitScene
     {
         if (layout >= trackLayoutPath.Length)
         {
-            // The session falls back to the first layout as well.
+            // Use the first layout instead, as the session does.
             Debug.LogError($"No Layout Path Exists for {layout}");
             layout = 0;
         }
@@ -139,7 +139,7 @@ public class CircuitScene
         }
     }
 
-    /// <summary>Boxes on alternating sides, each 1.4 car lengths behind the one before.</summary>
+    /// <summary>Places the grid boxes on alternating sides, each 1.4 car lengths behind the one before.</summary>
     public void CalculateGridPositions()
     {
         var track = GetTrackPath().data;
@@ -154,7 +154,7 @@ public class CircuitScene
             var gate = track.gates[previous];
             position -= gate.normal * step;
 
-            // The step can lead over the gate behind; the search has to begin there.
+            // The step back can pass a gate. Find the gate before the box again, because the search on the centre line starts there.
             (previous, _) = PathController.FindGatesAround(track, position);
             gate = track.gates[previous];
             track.centerLineSpline.FindSplinePositionForPoint(
@@ -165,7 +165,7 @@ public class CircuitScene
         }
     }
 
-    /// <param name="gridPosition">Counted from 1.</param>
+    /// <param name="gridPosition">The place on the grid, from 1.</param>
     public GridBox GetGridBox(int gridPosition) => mGridBoxes[gridPosition - 1];
 
     public void ClearPitGarageTeamAssignment() => mTeamPitGaragesByTeam.Clear();
@@ -213,7 +213,10 @@ public class CircuitScene
         return found;
     }
 
-    /// <summary>The first run-off ahead of a car, or the first of the next lap.</summary>
+    /// <summary>
+    /// The next run-off ahead of a car; the first one of the lap if none is
+    /// left. A random one without a car, and null if the circuit has none.
+    /// </summary>
     public PathDataComponent? GetClosedCrashLane(out int index, Vehicle? vehicle)
     {
         index = 0;

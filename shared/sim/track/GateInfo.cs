@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Who crossed a gate of the lap, and when: the source of all gaps.</summary>
+/// <summary>Stores which cars passed a gate, and when. All gaps between cars are calculated from this.</summary>
 public class GateInfo
 {
     public struct GateStandingsData
@@ -9,7 +9,7 @@ public class GateInfo
         public float time;
     }
 
-    /// <summary>The crossings of one lap, in their order.</summary>
+    /// <summary>The times at which cars passed the gate on one lap, in order.</summary>
     public struct LapData
     {
         public GateStandingsData[] entries;
@@ -76,8 +76,8 @@ public class GateInfo
     }
 
     /// <summary>
-    /// When the leader passed this gate. The car that was here first may have stopped or retired since.
-    /// Places are up to a second old, so within that time the first car still counts as the leader.
+    /// When the leader passed this gate. The first car to pass it may have stopped or retired since. The standings
+    /// can be a second old, so the first car's time counts unless the leader passed more than a second later.
     /// </summary>
     private static float LeaderTime(in LapData crossings, RacingVehicle? leader)
     {
@@ -99,7 +99,7 @@ public class GateInfo
         return SimMathf.Abs(time1 - time2);
     }
 
-    /// <summary>The largest float for a car that has not been here, and for the safety car.</summary>
+    /// <summary>When a car last passed this gate; <see cref="float.MaxValue"/> if it hasn't yet, and for the safety car.</summary>
     public float GetVehicleSessionTime(Vehicle vehicle) =>
         vehicle is RacingVehicle ? mVehicleSessionTime[vehicle.id] : float.MaxValue;
 }

@@ -4,13 +4,13 @@ using System.Runtime.Intrinsics;
 
 namespace VLTShared;
 
-// The cars around this one, and how it stands to each of them.
+// Finds the cars near this one: which are ahead, behind, beside it or in its way.
 public partial class PathController
 {
-    /// <summary>Cars this many gates away still count as near.</summary>
+    /// <summary>The largest distance, in gates, at which another car counts as near.</summary>
     private const int NearbyGates = 10;
 
-    /// <summary>A car within this time of the one ahead may attack it, in seconds.</summary>
+    /// <summary>The largest gap, in seconds, at which a car may attack the one ahead.</summary>
     private const float AttackGap = 1.5f;
 
     private const float kAlongside = 8f;
@@ -22,24 +22,24 @@ public partial class PathController
     private int mSlot;
     private PathType mToldPath;
 
-    /// <summary>Metres along the path to each car, positive when it is ahead. Those to cars that are not near are old.</summary>
+    /// <summary>The distance along the path to each car, in metres; positive if that car is ahead. Only up to date for cars that are near.</summary>
     private readonly float[] mDistances = new float[CarPositionTable.SlotCount];
     private float mNearestDistance;
 
-    // Sets of cars, a bit for each slot. "Behind" are those whom this car follows.
+    // Sets of cars, with a bit for each slot. mBehind holds the cars that this car is behind, mAhead those that it is ahead of.
     private uint mNearby, mOnComparablePath, mBehind, mAhead, mBeside, mInOvertakeZoneOf, mInTheWay;
 
     public Vehicle GetNearbyObstacle(int slot) => mPositions.vehicles[slot];
 
     public int GetNearbyObstacleCount() => BitOperations.PopCount(mNearby);
 
-    /// <summary>The slots of the obstacles that matter to where this car drives.</summary>
+    /// <summary>The obstacles in this car's way, as a set of slots.</summary>
     internal uint nearbyObstaclesInTheWay => mInTheWay;
 
-    /// <summary>Metres to the nearest obstacle, ahead or behind.</summary>
+    /// <summary>The distance to the nearest obstacle, ahead or behind, in metres.</summary>
     internal float distanceToNearestObstacle => mNearestDistance;
 
-    /// <summary>Metres along the path, positive when the other car is ahead.</summary>
+    /// <summary>The distance along the path to another car in metres; positive if that car is ahead.</summary>
     public float GetPathDistanceToVehicle(Vehicle vehicle) => mDistances[vehicle.pathController.mSlot];
 
     public bool IsBehindVehicle(Vehicle vehicle) => Has(mBehind, vehicle);
@@ -48,13 +48,13 @@ public partial class PathController
     public bool IsOnComparablePath(Vehicle vehicle) => Has(mOnComparablePath, vehicle);
     public bool IsInOvertakeZoneOf(Vehicle vehicle) => Has(mInOvertakeZoneOf, vehicle);
 
-    /// <summary>So close that they would touch on the same line.</summary>
+    /// <summary>Whether the two cars are so close that they would touch if they were on the same line.</summary>
     public bool IsAlongsideVehicle(Vehicle vehicle) =>
         IsOnComparablePath(vehicle) && SimMathf.Abs(GetPathDistanceToVehicle(vehicle)) < kAlongside;
 
     /// <summary>
-    /// Whether leaving the line to pass pays: on a straight, close behind the other
-    /// car. In a corner, a car that isn't alongside by then goes back to the line.
+    /// Whether the car should leave the racing line to overtake: on a straight, close behind
+    /// the other car. In a corner, a car that isn't alongside yet returns to the line.
     /// </summary>
     public bool CanPullOutBehind(Vehicle vehicle)
     {
@@ -62,12 +62,12 @@ public partial class PathController
         return SimMathf.Abs(distance) < kAlongside || distance > 0f && distance < kPullOutDistance && IsOnStraight();
     }
 
-    /// <summary>The slots of the cars on the track that this one keeps its distance to.</summary>
+    /// <summary>The cars on the track to which this car keeps its distance, as a set of slots.</summary>
     internal uint FindCarsToMind(float reach)
     {
-        // Under a flag a car that is ahead stays ahead, even by a metre.
+        // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
         var cars = (mRace.sessionManager.isOvertakingForbidden ? mOnComparablePath & FindFurtherAheadThan(0f) : mBehind) & FindCloserThan(reach);
-        // The search goes by the cars' numbers, and ends at a car to be ignored: those with higher numbers don't count either.
+        // Only cars with lower numbers than the first ignored car count.
         var ignored = mOnComparablePath & mPositions.ignored;
         return cars & (ignored & 0 - ignored) - 1;
     }
@@ -83,7 +83,7 @@ public partial class PathController
         for (var near = mPositions.FindMeeting(mCurrentPathType, min, max); near != 0; near &= near - 1)
             if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(near)))) mNearby |= near & 0 - near;
 
-        // Which cars are ahead, beside or behind follows from the distances of the last step; for a car that has just come near, from older ones.
+        // The cars ahead, beside and behind are found by the distances of the last step. For a car that has just come near, these can be older.
         mOnComparablePath = mCurrentPathType == PathType.Track
             ? mNearby & mPositions.FindOn(PathType.Track) & ~(1u << CarPositionTable.SafetyCarSlot)
             : 0;
@@ -101,7 +101,7 @@ public partial class PathController
         UpdateDistancesToObstacles();
     }
 
-    /// <summary>Whether another car counts as an obstacle: the safety car while it leads the field, a race car until it has taken the flag.</summary>
+    /// <summary>Whether another car counts as an obstacle: the safety car while it leads the field, and race cars until they have finished.</summary>
     private bool ShouldAddObstacle(Vehicle vehicle)
     {
         if (vehicle == mVehicle) return false;
@@ -134,8 +134,8 @@ public partial class PathController
         for (var gone = mNearby & ~meeting; gone != 0; gone &= gone - 1)
             mDistances[BitOperations.TrailingZeroCount(gone)] = float.MaxValue;
 
-        // The bits of positive numbers sort like the numbers, and those of negative ones lie above them: the nearest car has the
-        // lowest, the nearest behind once the sign is turned round.
+        // Read as integers, positive floats keep their order and negative ones come after them. So the
+        // nearest car ahead has the lowest value, and with the signs reversed the nearest car behind.
         var signs = Vector256.Create(0x80000000);
         var slots = Vector256.Create(1u, 2, 4, 8, 16, 32, 64, 128);
         var length = Vector256.Create(mCurrentPath.data.length);
@@ -159,14 +159,17 @@ public partial class PathController
         mInTheWay = mNearby & (FindCloserThan(kAlongside)
             | FindFurtherAheadThan(-kAlongside) & (mInOvertakeZoneOf | mPositions.crossing));
 
-        // Written only when it changes: most of the time the same cars are around.
+        // Only written on a change, because most of the time the cars ahead and behind stay the same.
         var vehicleAhead = FindAt(ahead, meeting);
         var vehicleBehind = FindAt(-behind, meeting);
         if (vehicleAheadOnPath != vehicleAhead) vehicleAheadOnPath = vehicleAhead;
         if (vehicleBehindOnPath != vehicleBehind) vehicleBehindOnPath = vehicleBehind;
     }
 
-    /// <summary>Positive when the other car is ahead. Within a tenth of a millimetre they are level.</summary>
+    /// <summary>
+    /// Converts distances on a lap to the shorter way round; positive if the
+    /// other car is ahead. Cars within a tenth of a millimetre count as level.
+    /// </summary>
     private static Vector256<float> ShorterWayRound(Vector256<float> distance, Vector256<float> length)
     {
         var size = Vector256.Abs(distance);

@@ -4,8 +4,8 @@ using System.Runtime.InteropServices;
 namespace VLTShared;
 
 /// <summary>
-/// Knows on which path a car is, which gates it has passed and how far it is off the racing line, and turns passed gates
-/// into the race's events. It does not move the car.
+/// Tracks a car's path, the gates that it has passed and its offset from the racing
+/// line, and raises the race's events when it passes a gate. It does not move the car.
 /// </summary>
 public partial class PathController
 {
@@ -14,14 +14,14 @@ public partial class PathController
         Track, Pitlane, PitlaneEntry, PitlaneExit, PitboxEntry, PitboxExit, GarageEntry, GarageExit, CrashLane, Count,
     }
 
-    /// <summary>A car's place on one kind of path.</summary>
+    /// <summary>A car's position on one type of path.</summary>
     public sealed class Path
     {
         public PathType pathType;
         public Vehicle vehicle = null!;
         public int crashPathID;
 
-        /// <summary>The gates around the car; kept beside their numbers, because every step asks for them.</summary>
+        /// <summary>The gates before and after the car, cached because every simulation step reads them.</summary>
         public PathData.Gate? previousGate { get; private set; }
         public PathData.Gate? nextGate { get; private set; }
         public PathSpline.SplinePosition racingLinePosition = new() { id = -1 };
@@ -52,7 +52,7 @@ public partial class PathController
             internal set => _data = value;
         }
 
-        /// <summary>Only worked out when somebody asks: cars steer by the racing line.</summary>
+        /// <summary>The car's position on the centre line. Only calculated on demand, because cars steer by the racing line.</summary>
         public ref readonly PathSpline.SplinePosition centerLinePosition
         {
             get
@@ -91,7 +91,7 @@ public partial class PathController
             data.centerLineSpline.FindSplinePositionForPoint(
                 line.position, gate.centerLineStart, gate.centerLineEnd, ref _centerLinePosition, _centerLinePosition.id);
 
-            // Moved along the road until it lies straight beside the point on the racing line.
+            // Move the centre-line position along the road until it is level with the position on the racing line.
             var along = SimVector3.Dot(line.position - _centerLinePosition.position, line.forward);
             _centerLinePosition.position += line.forward * along;
             _centerLinePosition.forward = line.forward;
@@ -132,7 +132,10 @@ public partial class PathController
 
     private readonly Path[] mPath = new Path[(int)PathType.Count];
 
-    /// <summary>The track gate that a car in the pit lane has to pass next; each counts once, beside the track or on it.</summary>
+    /// <summary>
+    /// The next gate of the track that a car in the pit lane has to pass. Each
+    /// gate counts once, whether the car passes it on the track or beside it.
+    /// </summary>
     private int mNextGateOffTrack = -1;
     private Vehicle mVehicle = null!;
     private RacingVehicle? mCar;
@@ -164,7 +167,7 @@ public partial class PathController
         SetCurrentPath(PathType.Track);
     }
 
-    /// <summary>Puts the car on another path, or finds its place on the same one anew.</summary>
+    /// <summary>Switches the car to a path of this type and finds its position there. Also works for the current path.</summary>
     public void SetCurrentPath(PathType type)
     {
         if (mCurrentPathTypeInt == (int)PathType.Track && type != PathType.Track)
@@ -181,7 +184,7 @@ public partial class PathController
         }
         if (type == PathType.Track && mNextGateOffTrack >= 0)
         {
-            // Back from the pits the car goes on with the gate that it has not passed yet.
+            // A car that comes back from the pits continues with the first gate that it hasn't passed yet.
             const int closeBy = 3;
             if (Math.Abs(GatesUntil(path.nextGateId)) <= closeBy)
             {
@@ -215,7 +218,7 @@ public partial class PathController
         UpdatePositionTable();
     }
 
-    // Inside its caller it would be one of many, and the compiler would call each sum of two vectors.
+    // Not inlined: inside its large caller, the compiler would no longer inline the vector operators.
     [MethodImpl(MethodImplOptions.NoInlining)]
     public static void CalculatePathPositionData(Path path, SimVector3 position)
     {
@@ -226,7 +229,7 @@ public partial class PathController
             position, gate.racingLineStart, gate.racingLineEnd, ref line, line.id);
         path.OnMoved();
 
-        // What is left of the offset once the part along the line is taken away.
+        // Only the sideways part of the offset counts, so remove the part along the line.
         var offset = position - line.position;
         offset -= line.forward * SimVector3.Dot(offset, line.forward);
         var space = offset.magnitude / data.width;
@@ -240,7 +243,7 @@ public partial class PathController
         path.nextGateId = next;
     }
 
-    /// <param name="vehicle">A car in the pit lane is looked for only on the stretch of track beside it.</param>
+    /// <param name="vehicle">If this car is in the pit lane, only the track beside the pit lane is searched. Null to search the whole path.</param>
     public static void CalculatePreviousAndNextGate(
         Path path, SimVector3 position, out int previous, out int next, Vehicle? vehicle)
     {
@@ -259,7 +262,7 @@ public partial class PathController
     public static (int Previous, int Next) FindGatesAround(PathData path, SimVector3 position) =>
         FindGatesAround(path, position, 0, path.gates.Count - 1);
 
-    /// <summary>Looks only between two gates, of which the first may lie before the line.</summary>
+    /// <summary>Finds the gates before and after a position, searching only between two gates. The first one may lie before the start line.</summary>
     public static (int Previous, int Next) FindGatesAround(PathData path, SimVector3 position, int first, int last)
     {
         var nearest = first;
@@ -317,14 +320,14 @@ public partial class PathController
     {
         var path = mPath[(int)type];
         var distance = path.racingLinePosition.pathDistance;
-        // Just past the line a car can still project onto the end of the lap.
+        // Just past the start line, a car's nearest point can still be at the end of the lap.
         return path.previousGateId == 0 && distance > path.data.racingLineSpline.length / 2 ? 0 : distance;
     }
 
     public float GetDistanceAlongPath01(PathType type) =>
         SimMathf.Clamp01(GetDistanceAlongPath(type) / mPath[(int)type].data.racingLineSpline.length);
 
-    /// <summary>Metres raced, counted in whole gates.</summary>
+    /// <summary>The distance raced in metres, up to the car's next gate.</summary>
     public float GetRaceDistanceUsingGates()
     {
         var track = mPath[(int)PathType.Track];
@@ -379,13 +382,13 @@ public partial class PathController
             path.previousGateId = path.nextGateId;
             path.nextGateId = next;
         }
-        // A gate can lead onto another path, where the car may have passed a gate as well.
+        // Passing a gate can switch the car to another path, where it may have passed a gate as well.
         while (mCurrentPathTypeInt > type);
 
         if (mCar != null && mCurrentPathTypeInt != (int)PathType.Track) ReportTrackGatesBeside(mCar);
     }
 
-    /// <summary>Lap and sector times go on while a car is in the pits: it passes the gates of the track beside it.</summary>
+    /// <summary>Reports the track gates beside a car in the pits as passed, so that its lap and sector times continue.</summary>
     private void ReportTrackGatesBeside(RacingVehicle car)
     {
         if (mRace.sessionManager.sessionType != SessionDetails.SessionType.Race && !IsPotentialObstacleToMainTrackPath()) return;
@@ -408,7 +411,10 @@ public partial class PathController
         track.nextGateId = next;
     }
 
-    /// <summary>From the next gate beside the pit lane to another, the shorter way; negative when it lies behind.</summary>
+    /// <summary>
+    /// The number of track gates from <see cref="mNextGateOffTrack"/> to
+    /// this gate, the shorter way round; negative if the gate lies behind.
+    /// </summary>
     private int GatesUntil(int gate)
     {
         var count = mPath[(int)PathType.Track].data.gateCount;

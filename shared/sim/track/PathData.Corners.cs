@@ -12,10 +12,10 @@ public partial class PathData
         public Type type = Type.MediumSpeed;
         public Direction direction;
 
-        /// <summary>From 0 to 1: slow or fast for its class.</summary>
+        /// <summary>The corner's speed within its type, from 0 for slow to 1 for fast.</summary>
         public float speed;
 
-        /// <summary>Where cars brake for the corner, and where they accelerate out of it.</summary>
+        /// <summary>The gates at which cars brake for the corner and accelerate out of it.</summary>
         public int startGateID, endGateID;
         public int gateCount;
         public float radius, angle, length;
@@ -28,14 +28,14 @@ public partial class PathData
         public int startGateID, endGateID, gateCount;
         public float length;
 
-        /// <summary>Length compared with the longest straight.</summary>
+        /// <summary>The straight's length as a share of the longest one.</summary>
         public float overtakePossibility = 1;
         public Corner nextCorner = null!;
     }
 
     private const int LongestCorner = 49, FewestCorners = 4;
 
-    // A generator of its own, so that the random numbers of a race don't depend on whether its circuit had been loaded before.
+    // A separate random generator, because otherwise the random numbers of a race would depend on whether its circuit had been loaded before.
     private Random? mSparks;
 
     public float GetGateAngleDegrees(int id)
@@ -66,7 +66,7 @@ public partial class PathData
         }
     }
 
-    /// <summary>Which gates lie in corners when these begin at another angle than for the cars that drive here.</summary>
+    /// <summary>Finds the gates that lie in corners, for another smallest corner angle than the one that cars use. Doesn't change the path.</summary>
     public bool[] FindGatesInCorners(float minCornerAngle)
     {
         var copy = new PathData { type = mTrackType, gateCount = gateCount };
@@ -89,7 +89,7 @@ public partial class PathData
         for (var i = 0; i < gateCount; i++) angles[i] = GetGateAngleDegrees(i);
 
         var first = Math.Max(Array.FindIndex(angles, angle => angle < minCornerAngle), 0);
-        // Counts on past the end of the lap, so that a corner on the start line doesn't send the search round again.
+        // The index continues past the end of the lap, so that a corner on the start line doesn't restart the search.
         var end = mTrackType == Type.Loop ? first + gateCount : gateCount;
         for (var at = first; at < end; at++)
         {
@@ -120,7 +120,7 @@ public partial class PathData
             sum += angle;
             count++;
         }
-        // A hairpin can be over within three gates.
+        // A hairpin can have fewer than four gates, but must still count as a corner.
         return count is > 0 and < 4 && sum > 20 ? 4 : count;
     }
 
@@ -147,7 +147,7 @@ public partial class PathData
 
     private static void Classify(Corner corner)
     {
-        // No turn at all is the fastest corner there is.
+        // A corner without any turn gets the largest radius, and so the highest speed.
         var r = corner.radius = corner.angle > 0 ? 360 / corner.angle * corner.length / SimMathf.PI : float.MaxValue;
         (corner.type, corner.speed) = r switch
         {
@@ -157,7 +157,7 @@ public partial class PathData
         };
     }
 
-    /// <summary>Fills the gaps between the corners; false when the corners are out of order.</summary>
+    /// <summary>Creates the straights between the corners. Returns false if the corners are out of order.</summary>
     public bool CalculateStraights()
     {
         const float sparksFrom = 450, sparkChance = 0.3f;
@@ -214,7 +214,7 @@ public partial class PathData
         }
     }
 
-    /// <summary>Measured from the gate after a car's next one, as its braking expects.</summary>
+    /// <summary>Calculates each gate's distance to the next braking zone, measured from the gate after it, as the cars' braking expects.</summary>
     public void CalculateGateDistanceToBrakingGates()
     {
         foreach (var gate in mGates)

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// One drivable path of a circuit: the lap, the pit lane, a way into a garage, a run-off. Prepared once when its circuit
-/// is loaded, then only read, so races may share it.
+/// One drivable path of a circuit: the lap, the pit lane, a way into a garage or a run-off. It
+/// is prepared when the circuit is loaded and read-only from then on, so races can share it.
 /// </summary>
 public partial class PathData
 {
@@ -14,7 +14,7 @@ public partial class PathData
     }
     public enum SplineMode { Layout, RacingLine }
 
-    /// <summary>The points drawn by the circuit's author, and what has been built from them.</summary>
+    /// <summary>The points that define a path, and the curve segments built from them.</summary>
     public sealed class SplineData
     {
         public List<SimVector3> points = [];
@@ -23,7 +23,7 @@ public partial class PathData
         public float length;
     }
 
-    /// <summary>The curve between two points, with a table from share of length to parameter.</summary>
+    /// <summary>The curve between two points, with a table that converts a share of its length to the curve parameter.</summary>
     public sealed class Segment
     {
         public SimVector3 startPos, startCtrl, endCtrl, endPos;
@@ -31,7 +31,7 @@ public partial class PathData
         public float[] parameters = [], precomps = [];
     }
 
-    /// <summary>The unit in which a race is counted: a line across the path, about every 15 m.</summary>
+    /// <summary>A line across the path, about every 15 m. A car's progress is counted in gates.</summary>
     public sealed class Gate
     {
         public int id;
@@ -40,10 +40,10 @@ public partial class PathData
         public Straight? straight;
         public SimVector3 position;
 
-        /// <summary>Ahead and across as the racing line runs here; the unblended pair follows the centre line.</summary>
+        /// <summary>The directions ahead and across at this gate, along the racing line. The unblended pair follows the centre line.</summary>
         public SimVector3 normal, tangent, unblendedNormal, unblendedTangent;
 
-        /// <summary>Metres on the racing line: to the next gate, and of this and the next gate from the start.</summary>
+        /// <summary>Distances in metres on the racing line: to the next gate, and from the start to this gate and to the next.</summary>
         public float distance, startDistance, endDistance;
         public float distanceToBrakingGate;
         public int racingLineStart, racingLineEnd;
@@ -51,8 +51,8 @@ public partial class PathData
         public int centerLineStart, centerLineEnd;
 
         /// <summary>
-        /// How far cars can go to both sides of the racing line and stay on the road, in path space: less than 1 where the
-        /// line runs near the edge.
+        /// How far a car can go to the left and right of the racing line and stay on
+        /// the road, in path space. Nearer to 0 where the line runs near the edge.
         /// </summary>
         public float leftEdge = -1, rightEdge = 1;
         public float distanceToCorner;
@@ -64,15 +64,15 @@ public partial class PathData
     {
         public int startGateID, endGateID;
 
-        /// <summary>Positive on the left edge of the path.</summary>
+        /// <summary>The side of the path on which the zone lies: positive for left.</summary>
         public float side;
     }
 
-    /// <summary>Gates stand about this far apart, in metres.</summary>
+    /// <summary>The approximate distance between gates in metres.</summary>
     private const float GateSpacing = 15;
     private const int FewestSamples = 8;
 
-    /// <summary>How far from the middle of the track the middle of a car may be, in metres.</summary>
+    /// <summary>The largest distance between the middle of a car and the middle of the track, in metres.</summary>
     private const float RoadEdge = 6.5f;
 
     public AttackMode[] mAttackModeData = [];
@@ -131,8 +131,8 @@ public partial class PathData
     public AttackMode[] attackModeData { get => mAttackModeData; set => mAttackModeData = value; }
 
     /// <summary>
-    /// Degrees between two gates from which a turn counts as a corner. The search starts here and goes lower when it finds
-    /// too few corners.
+    /// The smallest turn between two gates that counts as a corner, in degrees. The
+    /// search for corners starts with this angle and lowers it if it finds too few.
     /// </summary>
     public float firstCornerAngle { get; set; } = 3;
 
@@ -179,7 +179,7 @@ public partial class PathData
             + segment.endPos * (0.5f + 4 * t - 4.5f * t2);
     }
 
-    /// <summary>The second derivative, which points into the bend.</summary>
+    /// <summary>The curve's second derivative at this parameter, which points to the inside of the bend.</summary>
     public SimVector3 GetNormal(Segment segment, float t) =>
         segment.startPos * (9 * t - 5) + segment.startCtrl * (2 - 3 * t) + segment.endCtrl * (3 * t - 1) + segment.endPos * (4 - 9 * t);
 
@@ -188,7 +188,7 @@ public partial class PathData
     public SimVector3 GetTangent(int i, float segpos) => GetTangent(segments![i], GetReparam(segments[i], segpos / segments[i].length));
     public SimVector3 GetDivisionPosition(Segment[] segments, int i, float t) => GetPosition(segments[i], t);
 
-    /// <summary>The parameter at which this share of a segment's length is covered.</summary>
+    /// <summary>Converts a share of a segment's length to the curve parameter.</summary>
     public float GetReparam(Segment segment, float u)
     {
         if (u <= 0) return 0;
@@ -243,7 +243,7 @@ public partial class PathData
     public float EstimateGateDistance(Gate gate, float splineLength) =>
         mTrackType == Type.Line ? -1 : splineLength / mGates.Count * gate.id;
 
-    /// <summary>Builds everything from the drawn points. The matrix places the path in the world.</summary>
+    /// <summary>Builds the splines, gates and corners from the path's points. The matrix places the path in the world.</summary>
     public void Prepare(Matrix4x4 matrix, bool calculateCorners)
     {
         SetSplineMode(SplineMode.Layout);
@@ -264,7 +264,7 @@ public partial class PathData
         CalculateGateDistanceToBrakingGates();
     }
 
-    /// <summary>Builds the segments and the division line of the current spline mode.</summary>
+    /// <summary>Builds the curve segments of the current spline mode, and the points along them.</summary>
     public void Build()
     {
         var data = Current;
@@ -313,7 +313,7 @@ public partial class PathData
         return line;
     }
 
-    /// <summary>A racing line for a path that has none: the corners cut towards the inside.</summary>
+    /// <summary>Makes a racing line that cuts the corners, for a path that has none.</summary>
     public void ResetRacingLine()
     {
         if (mSplineMode != SplineMode.RacingLine) return;
@@ -349,7 +349,7 @@ public partial class PathData
             lengths[k] = segment.length;
             previous = position;
         }
-        // Two equal points make a segment without length; it has nothing to share out.
+        // Two equal points make a segment of length 0, whose table can't be normalised.
         if (segment.length > 0)
             for (var k = 1; k <= mStepCount; k++) lengths[k] /= segment.length;
         parameters[mStepCount] = lengths[mStepCount] = 1;
@@ -364,7 +364,7 @@ public partial class PathData
         var loop = mTrackType == Type.Loop;
         var samples = Math.Max((int)(layout.length / GateSpacing), FewestSamples);
         var spline = new PathSpline(InWorld(layout.points, matrix), mTrackType, samples);
-        // The last sample of a lap is the first one again.
+        // On a loop, the last sample is the same point as the first.
         var count = loop ? samples - 1 : samples;
         mGates = new(count);
         for (var i = 0; i < count; i++)
@@ -425,7 +425,7 @@ public partial class PathData
 
     private float MeasureTurn(PathSpline.SplinePosition[] samples, int from, int to)
     {
-        // On an open path the samples of two gates can lie the wrong way round; there is no turn between them.
+        // On an open path, the samples of two gates can be in the wrong order; the turn between them is then 0.
         if (mTrackType == Type.Line && to < from) return 0;
 
         var angle = 0f;
@@ -455,12 +455,12 @@ public class PathDataComponent
     public PathData data => mTrackData;
     public Matrix4x4 matrix { get => mMatrix; set => mMatrix = value; }
 
-    /// <summary>Only the lap and the ways in and out of the pit lane know corners.</summary>
+    /// <summary>Prepares the path. Corners are only calculated for the lap and for the pit-lane entry and exit.</summary>
     public void Prepare(bool isPitlaneEntryOrExit) =>
         mTrackData.Prepare(mMatrix, mTrackData.type == PathData.Type.Loop || isPitlaneEntryOrExit);
 
-    /// <summary>Gates in even steps along a line beside the path.</summary>
-    /// <param name="side">Positive to the left.</param>
+    /// <summary>Creates evenly spaced gates along a line parallel to the path.</summary>
+    /// <param name="side">The line's distance from the path, positive to the left.</param>
     public static List<PathData.Gate> CalculateGates(PathData trackData, Matrix4x4 transform, float side, float gateDistance)
     {
         var line = trackData.layout.points.ToArray();

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Draws and changes the points of a path, one selected at a time: what a tool for authors works on.</summary>
+/// <summary>Edits the points of a path, one selected at a time. For a circuit editor.</summary>
 public sealed class PathEditHelper(PathData data)
 {
     public enum EditMode { Layout, RacingLine, Gates }
@@ -13,7 +13,7 @@ public sealed class PathEditHelper(PathData data)
 
     private List<SimVector3> Points => mData.points;
 
-    // ---- One after the other ----
+    // ---- Iteration ----
 
     public bool MoveNext() => ++mIndex < Points.Count;
     public bool MoveNextGate() => ++mGateIndex < mData.gates.Count;
@@ -85,7 +85,7 @@ public sealed class PathEditHelper(PathData data)
 
     public void ReverseDirection() => new TeamPitGarage().ReversePathDirection(mData);
 
-    /// <summary>The selected point becomes the first.</summary>
+    /// <summary>Makes the selected point the first of the path.</summary>
     public void MakeFinishLine()
     {
         if (Points.Count == 0) return;

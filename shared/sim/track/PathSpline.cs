@@ -1,17 +1,17 @@
 namespace VLTShared;
 
-/// <summary>Evenly spaced samples of a path's curve, and the quick searches for the one beside a car.</summary>
+/// <summary>Evenly spaced samples of a path's curve, with fast searches for the sample nearest to a car.</summary>
 public class PathSpline
 {
     public struct SplinePosition
     {
-        /// <summary>Index of the sample; -1 as long as none has been found.</summary>
+        /// <summary>The index of the nearest sample; -1 before the first search.</summary>
         public int id;
         public SimVector3 position, forward, right;
         public float pathDistance;
     }
 
-    /// <summary>A gate's sample lies within this distance of where the gate is expected, in metres.</summary>
+    /// <summary>How far before and after its expected distance a gate's nearest sample is searched for, in metres.</summary>
     private const float SearchWindow = 50;
 
     protected readonly CatmullRomSpline mSpline;
@@ -44,13 +44,13 @@ public class PathSpline
     public float length => mLength;
     public SplinePosition[] splinePositions => mSplinePositions;
 
-    /// <summary>The nearest sample, looked for around an expected distance, or everywhere when that is negative.</summary>
+    /// <summary>The index of the sample nearest to a position. Searches around an expected distance, or the whole path if that is negative.</summary>
     public int FindClosestPointIDToPosition(SimVector3 position, float gateDistance)
     {
         int first = 0, last = mSplinePositions.Length - 1;
         if (gateDistance >= 0)
         {
-            // The samples are evenly spaced, so the window is a run of them.
+            // The samples are evenly spaced, so the first and last one to search follow from the distance.
             var spacing = mLength / last;
             first = Math.Max((int)((gateDistance - SearchWindow) / spacing) - 1, 0);
             last = Math.Min((int)((gateDistance + SearchWindow) / spacing) + 1, last);
@@ -71,7 +71,7 @@ public class PathSpline
         return gateDistance >= 0 ? FindClosestPointIDToPosition(position, -1) : 0;
     }
 
-    /// <summary>Projects a point onto the curve. Walks from a gate's first sample for as long as they come nearer.</summary>
+    /// <summary>Finds the nearest point on the curve, starting at a gate's first sample and moving on while the samples get nearer.</summary>
     public void FindSplinePositionForPoint(
         SimVector3 point, int startID, int endID, ref SplinePosition result, int previousPointID)
     {
@@ -79,7 +79,7 @@ public class PathSpline
         var stop = StopIndex(endID);
         var best = previousPointID == -1 ? startID : previousPointID;
         var bestDistance = float.MaxValue;
-        // The walk would come past the sample found last time; a car that has moved on needn't begin before it.
+        // Start at the sample found last time if it lies in the range, because a car moves forwards.
         var first = startID;
         if (previousPointID > startID && previousPointID < endID)
         {
@@ -114,7 +114,7 @@ public class PathSpline
         var wanted = loop ? distance % mLength : SimMathf.Min(distance, mLength);
         var stop = StopIndex(endID);
         var index = startID;
-        // On a loop the stop index can lie beyond the last sample; one lap is enough.
+        // On a loop, the last index can be higher than that of the last sample, so stop after one lap.
         for (var steps = 0; index != stop && steps < mSplinePositions.Length; steps++)
         {
             var at = mSplinePositions[index].pathDistance;
@@ -138,7 +138,7 @@ public class PathSpline
         return result;
     }
 
-    /// <summary>Steps on from a sample for as long as the next one is nearer, and returns the one after the nearest.</summary>
+    /// <summary>Moves on from a sample while the next one is nearer, and returns the index after the nearest one.</summary>
     public int FindClosestPointIDToPositionFromIDOnwards(SimVector3 position, int startingID)
     {
         var (index, nearest) = (startingID, float.MaxValue);
@@ -151,7 +151,7 @@ public class PathSpline
         return index;
     }
 
-    /// <summary>Lays the samples of a gate's stretch onto the ground, which at a gate is as high as the gate.</summary>
+    /// <summary>Sets the height of the samples between this gate and the next to that of the road.</summary>
     public void SetPositionsToGatePlane(PathData.Gate gate)
     {
         for (var (i, steps) = (gate.racingLineStart, 0); i != gate.racingLineEnd && steps < mSplinePositions.Length; i = Next(i), steps++)

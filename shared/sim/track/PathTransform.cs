@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Where a car is and where it heads; takes its collision circle along.</summary>
+/// <summary>A car's position and direction. Moves the car's collision circle too.</summary>
 public class PathTransform
 {
     private SimVector3 mPosition, mForward = SimVector3.forward, mRight = SimVector3.right;
@@ -37,8 +37,8 @@ public class PathTransform
 }
 
 /// <summary>
-/// Keeps a car's placement after the last two steps, so that it can be shown in between. Most steps are never shown, so
-/// the blend is worked out for whoever asks.
+/// Stores a car's position and direction after the last two steps, to interpolate between them
+/// for display. The result is only calculated on demand, because most steps are never shown.
 /// </summary>
 public class PathTransformInterpolator
 {
@@ -50,7 +50,7 @@ public class PathTransformInterpolator
     public SimVector3 position => SimVector3.Lerp(mPrevious.Position, mTarget.Position, mShare);
     public SimVector3 forward => SimVector3.Lerp(mPrevious.Forward.normalized, mTarget.Forward.normalized, mShare).normalized;
 
-    /// <summary>Puts the car here at once, without a glide from where it was.</summary>
+    /// <summary>Takes over the car's current position immediately, without interpolation.</summary>
     public void SetTransform(Vehicle vehicle)
     {
         mPrevious = mTarget = PlacementOf(vehicle);

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Steps, ranges and distances between the gates of open and closed paths.</summary>
+/// <summary>Calculates steps, ranges and distances between the gates of a path.</summary>
 public static class PathUtility
 {
     public enum ZoneType { Braking, Accelerating, Constant }
@@ -28,14 +28,14 @@ public static class PathUtility
     public static int GetClosestTrackGateID(SimVector3 position, PathData trackPath, int offset) =>
         WrapIndex(FindClosestGate(position, trackPath) - offset, trackPath.gateCount);
 
-    /// <summary>The gate before the nearest one.</summary>
+    /// <summary>The ID of the track gate before the one nearest to another path's gate.</summary>
     public static int GetClosestTrackGateID(PathData.Gate gate, PathData trackPath) =>
         GetClosestTrackGateID(gate.position, trackPath, 1);
 
     public static int GetClosestTrackGateID(PathData path, PathData trackPath, bool closestToExit) =>
         GetClosestTrackGateID(closestToExit ? path.GetLastGate() : path.GetFirstGate(), trackPath);
 
-    /// <summary>Where a path has left the track's surroundings for good; 1 when it never does.</summary>
+    /// <summary>The ID of the path's first gate that is at least three track widths away from the track; 1 if there is none.</summary>
     public static int GetFirstGateIDFurtherAwayThanWidth(PathData path, PathData trackPath)
     {
         for (var i = 0; i < path.gateCount; i++)
@@ -83,7 +83,7 @@ public static class PathUtility
         return later - early >= 0;
     }
 
-    /// <summary>Metres on the racing line from one gate to another.</summary>
+    /// <summary>The distance between two gates on the racing line, in metres.</summary>
     public static float GetDistanceBetweenGates(PathData path, int start, int end)
     {
         var distance = 0f;

@@ -3,7 +3,7 @@ using System.Runtime.CompilerServices;
 
 namespace VLTShared;
 
-/// <summary>Brings a race's circuit into its scene.</summary>
+/// <summary>Loads a race's circuit into its scene.</summary>
 public static class SimulationLoader
 {
     private static readonly string[] ResourceNames =
@@ -12,7 +12,8 @@ public static class SimulationLoader
         "Rio", "Sochi", "Singapore", "Sydney", "Yokohama", "Dubai", "Monaco", "Noordwijk", "Bahrain",
     ];
 
-    // Preparing a circuit takes as long as a tenth of a race, and nobody changes it afterwards.
+    // The prepared circuits, by their data and layout. Cached, because preparing
+    // one takes as long as a tenth of a race, and they never change afterwards.
     private static readonly ConditionalWeakTable<byte[], Dictionary<int, CircuitScene>> Prepared = [];
 
     public static void LoadCircuit(CircuitScene scene, MSG_Wrapper_SetupDesignDataConfig config)
@@ -46,13 +47,13 @@ public static class SimulationLoader
             var scene = new CircuitScene();
             scene.Initialize();
             CircuitConverter.ParseCircuit(config, scene);
-            // Parsing has logged its own failure and left the scene half filled.
+            // If parsing has failed, it has logged the error and left the scene incomplete.
             if (scene.loadFailure == null) scene.PrepareCircuitData(config.layout);
             return layouts[config.layout] = scene;
         }
     }
 
-    /// <summary>The packaged text of a venue, for the first nineteen.</summary>
+    /// <summary>The resource name of a circuit. Only the first nineteen circuits have one.</summary>
     public static string GetCircuitNameAsResource(Circuit.ECircuit circuit) =>
         (uint)circuit < (uint)ResourceNames.Length
             ? $"SimulationLibrary.Resources.CircuitJson.{ResourceNames[(int)circuit]}.json"

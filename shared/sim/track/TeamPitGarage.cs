@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>A team's ways into its pit box and its garages, and out again.</summary>
+/// <summary>A team's paths into and out of its pit box and garages.</summary>
 public class TeamPitGarage
 {
     public enum Direction { Clockwise, AntiClockwise }
@@ -8,7 +8,7 @@ public class TeamPitGarage
     public Direction direction = Direction.AntiClockwise;
     public PathDataComponent pitboxEntryPath = new(), pitboxExitPath = new();
 
-    /// <summary>One path per car of the team.</summary>
+    /// <summary>The paths into and out of the garages, one per car.</summary>
     public PathDataComponent[] garageEntryPath = [], garageExitPath = [];
 
     private Direction mDirection = Direction.AntiClockwise;
@@ -26,7 +26,7 @@ public class TeamPitGarage
     public PathDataComponent GetGarageEntryForVehicle(Vehicle? vehicle) => garageEntryPath[CarOf(vehicle)];
     public PathDataComponent GetGarageExitForVehicle(Vehicle? vehicle) => garageExitPath[CarOf(vehicle)];
 
-    /// <summary>Turns the garage round when it was drawn for a pit lane that runs the other way.</summary>
+    /// <summary>Reverses the garage's paths if they were drawn for a pit lane in the other direction.</summary>
     public void ValidateDirection(CircuitScene scene)
     {
         var laneNormal = scene.pitlanePath.data.GetFirstGate().normal;
@@ -42,7 +42,7 @@ public class TeamPitGarage
         mDirection = direction;
     }
 
-    /// <summary>Reverses both drawn lines; a loop keeps its first point.</summary>
+    /// <summary>Reverses the points of a path's layout and racing line. A loop keeps its first point.</summary>
     public void ReversePathDirection(PathData path)
     {
         var selected = path.splineMode;

@@ -3,24 +3,27 @@ using System.Numerics;
 namespace VLTShared;
 
 /// <summary>
-/// The centre line of a layout, from the start line round to it again. It answers for any distance along the lap,
-/// before the start line too.
+/// The centre line of a circuit layout. Positions are given by the
+/// distance from the start line in metres; negative distances are allowed.
 /// </summary>
 public sealed class TrackShape
 {
-    /// <summary>Spacing of the line's own points, and of the points that a path is drawn through.</summary>
+    /// <summary>The spacing in metres: of the points of the centre line, and of the points from which a path is built.</summary>
     private const float Fine = 2, Drawn = 14;
 
-    /// <summary>Bends begin and end gradually, over about this length.</summary>
+    /// <summary>The length over which a bend begins or ends, in metres.</summary>
     private const float Easing = 9;
 
-    /// <summary>A slight bend over a few metres would look like a broken road.</summary>
+    /// <summary>The shortest length of a bend in metres. A shorter one would look like a kink in the road.</summary>
     private const float ShortestBend = 45;
 
-    /// <summary>How far the racing line goes from the middle of the road.</summary>
+    /// <summary>The largest distance between the racing line and the middle of the road, in metres.</summary>
     private const float RacingWidth = 4.2f;
 
-    /// <summary>Draws the racing line back to the middle within some 90 m, so that there is road on both sides of it.</summary>
+    /// <summary>
+    /// How strongly the racing line is pulled back to the middle of the
+    /// road, within some 90 m, so that there is room on both sides of it.
+    /// </summary>
     private const float RacingPull = 0.003f;
 
     private readonly Vector2[] _points;
@@ -42,7 +45,7 @@ public sealed class TrackShape
 
     public float Length { get; }
 
-    /// <summary>The place at a distance from the start line, and so many metres to the right of the middle.</summary>
+    /// <summary>The point at a distance from the start line, moved to the right of the centre line; both in metres.</summary>
     public Vector2 At(float distance, float right = 0)
     {
         var position = Interpolate(distance);
@@ -53,7 +56,7 @@ public sealed class TrackShape
 
     public Vector2 Forward(float distance) => Vector2.Normalize(Interpolate(distance + 3) - Interpolate(distance - 3));
 
-    /// <summary>Turning per metre, in radians; positive to the right.</summary>
+    /// <summary>The curvature at a distance from the start line, in radians per metre; positive to the right.</summary>
     public float Curvature(float distance)
     {
         const float reach = 6;
@@ -70,8 +73,8 @@ public sealed class TrackShape
     }
 
     /// <summary>
-    /// The line that bends least within the road, as a steel band would lie in it, but for the pull to the middle. Returns
-    /// its offset to the right for each point of <see cref="CenterLine"/>.
+    /// Calculates the racing line: the line within the road that bends least, pulled a little to
+    /// the middle. Returns its offset to the right for each point of <see cref="CenterLine"/>.
     /// </summary>
     public float[] RacingOffsets()
     {
@@ -82,7 +85,7 @@ public sealed class TrackShape
 
         var offsets = new float[count];
         var band = (Vector2[])center.Clone();
-        // Each point moves to where its neighbours would bend least; long waves take many rounds to settle.
+        // Move each point to where the line bends least. Long bends need many rounds.
         for (var round = 0; round < 400; round++)
         {
             for (var i = 0; i < count; i++)
@@ -90,7 +93,7 @@ public sealed class TrackShape
                 var near = band[(i + 1) % count] + band[(i + count - 1) % count];
                 var far = band[(i + 2) % count] + band[(i + count - 2) % count];
                 var best = Vector2.Dot((4 * near - far) / 6 - center[i], across[i]) / (1 + RacingPull / 6);
-                // Going further than the best place makes it settle sooner.
+                // Moving the point further than the best offset makes the line settle sooner.
                 offsets[i] = Math.Clamp(offsets[i] + 1.6f * (best - offsets[i]), -RacingWidth, RacingWidth);
                 band[i] = center[i] + across[i] * offsets[i];
             }
@@ -113,7 +116,7 @@ public sealed class TrackShape
         var edges = new Vector2[count];
         for (var i = 0; i < count; i++) edges[i] = corners[(i + 1) % count] - corners[i];
 
-        // Tangent lengths: how much of both edges the arc takes.
+        // The tangent lengths: how much of both adjoining edges the arc replaces.
         float[] half = new float[count], wanted = new float[count], taken = new float[count];
         for (var i = 0; i < count; i++)
         {
@@ -156,7 +159,7 @@ public sealed class TrackShape
         return line;
     }
 
-    /// <summary>Points at even distances on a closed line.</summary>
+    /// <summary>Returns evenly spaced points on a closed line.</summary>
     private static Vector2[] Space(IReadOnlyList<Vector2> line, float spacing)
     {
         var length = Measure(line);
@@ -171,7 +174,7 @@ public sealed class TrackShape
                 points[next] = edge == 0 ? from : Vector2.Lerp(from, to, (next * step - behind) / edge);
             behind += edge;
         }
-        // Rounding can leave the last point undone.
+        // Because of rounding, the last point may not have been set.
         if (points[^1] == default) points[^1] = Vector2.Lerp(points[^2], line[0], 0.5f);
         return points;
     }
@@ -192,7 +195,7 @@ public sealed class TrackShape
         var nearest = 0;
         for (var i = 1; i < line.Length; i++)
             if (line[i].LengthSquared() < line[nearest].LengthSquared()) nearest = i;
-        // The start line itself becomes the first point; the drawn point beside it would only make a short step.
+        // The start line becomes the first point and replaces the nearest one, which would be too close to it.
         return [default, .. line[(nearest + 1)..], .. line[..nearest]];
     }
 

@@ -3,15 +3,15 @@ using System.Text.Json.Serialization;
 namespace VLTShared;
 
 /// <summary>
-/// A venue as its author drew it, one short file each. Lengths are metres. The drawing lies so that the cars cross the
-/// start line at (0, 0) and drive along +x, with +y on their left; <see cref="Heading"/> turns it on the map.
+/// A circuit's venue, as described in content/circuits. Lengths are in metres. The cars cross the start line
+/// at (0, 0) and drive along +x, with +y on their left; <see cref="Heading"/> turns the drawing on the map.
 /// </summary>
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class Venue
 {
     [JsonIgnore] public Circuit.ECircuit Circuit;
 
-    /// <summary>What makes the place different, for anybody who goes on drawing it.</summary>
+    /// <summary>What makes this venue different from the others, for people who edit the file. Also printed on the circuit tool's pictures.</summary>
     public string Character = "";
 
     public Place Place = new();
@@ -25,7 +25,7 @@ public sealed class Venue
     public Daylight Light = new();
     public VenueLayout[] Layouts = [];
 
-    /// <summary>A layout without a balance of its own has that of the first one.</summary>
+    /// <summary>The balance of a layout; that of the first layout if it has none of its own.</summary>
     public LayoutBalance BalanceOf(int layout) => Layouts[layout].Balance ?? Layouts[0].Balance ?? new();
 }
 
@@ -33,7 +33,7 @@ public sealed class Venue
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class Place
 {
-    /// <summary>The name of its flag.</summary>
+    /// <summary>The country, by the name of its flag image.</summary>
     public string Country = "";
 
     [JsonConverter(typeof(JsonStringEnumConverter<Circuit.ClimateType>))]
@@ -55,12 +55,14 @@ public sealed class PitLane
     public const int Garages = 11;
     public const float GarageSpacing = 26, LaneOffset = 14.75f, BoxOffset = 21.1f, DoorOffset = 25.5f;
 
-    /// <summary>The way from the racing line into the lane, and the lane before the first and behind the last garage.</summary>
+    /// <summary>
+    /// The length of the way from the racing line into the pit lane, and of the pit lane before the first and after the last garage.
+    /// </summary>
     public const float RampLength = 160, LaneMargin = 50;
 
     public Side Side;
 
-    /// <summary>Middle of the first garage, from the start line.</summary>
+    /// <summary>The distance from the start line to the middle of the first garage; negative before the line.</summary>
     public float FirstGarage = -260;
 
     [JsonIgnore] public float LastGarage => FirstGarage + (Garages - 1) * GarageSpacing;
@@ -69,7 +71,7 @@ public sealed class PitLane
     [JsonIgnore] public float EntryStart => LaneStart - RampLength;
     [JsonIgnore] public float ExitEnd => LaneEnd + RampLength;
 
-    /// <summary>Offsets count to the right of the track.</summary>
+    /// <summary>1 if the pit lane is to the right of the track, -1 if it is to the left. Offsets from the track are positive to the right.</summary>
     [JsonIgnore] public float Sign => Side == Side.Right ? 1 : -1;
 }
 
@@ -77,36 +79,36 @@ public sealed class PitLane
 public sealed class VenueLayout
 {
     /// <summary>
-    /// The corners in driving order: x, y and radius. The road runs straight between them; a radius that has no room
-    /// becomes the largest that has, so neighbouring bends flow into each other.
+    /// The corners in driving order: x, y and radius. The road runs straight between them. A radius
+    /// that doesn't fit is reduced to the largest that does, so that neighbouring bends meet.
     /// </summary>
     public float[][] Corners = [];
 
-    /// <summary>A lap as an average car drives it in a race.</summary>
+    /// <summary>The lap time of an average car in a race, in seconds.</summary>
     public float LapTimeSeconds;
 
-    /// <summary>The corner, counted from 1, on whose outside cars arm their attack mode; 0 takes the tightest.</summary>
+    /// <summary>The number of the corner, from 1, that has the attack-mode zone on its outside; 0 for the tightest corner.</summary>
     public int AttackCorner;
 
     public LayoutBalance? Balance;
 }
 
-/// <summary>How a race feels on a layout.</summary>
+/// <summary>The balance values of a circuit layout.</summary>
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class LayoutBalance : TrackData
 {
-    /// <summary>Stretches every tyre's life.</summary>
+    /// <summary>A factor on how long all tyres last.</summary>
     public float tyreLife = 1;
 
     /// <summary>The softest tyre, offered in addition to medium and hard.</summary>
     [JsonConverter(typeof(JsonStringEnumConverter<TyreSet.Compound>))]
     public TyreSet.Compound softestTyre = TyreSet.Compound.Soft;
 
-    /// <summary>The balance without the values that only the venue's file has.</summary>
+    /// <summary>Converts the balance to <see cref="TrackData"/>, without the values that only the venue's file has.</summary>
     public TrackData ToTrackData() => Json.Read<TrackData>(Json.Write<TrackData>(this));
 }
 
-/// <summary>What stands around the track.</summary>
+/// <summary>The scenery around the track.</summary>
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class Scenery
 {
@@ -131,20 +133,20 @@ public sealed class Scenery
 
     public Setting Kind;
 
-    /// <summary>What the place is known for.</summary>
+    /// <summary>The landmark that the venue is known for.</summary>
     public LandmarkKind Landmark;
     public GroundKind Ground;
 
-    /// <summary>What lies outside the corners; walls stand right at the road.</summary>
+    /// <summary>The kind of run-off outside the corners. Walls stand directly beside the road.</summary>
     public RunOffKind RunOff;
 
     public string Kerbs = "#c8202e";
     public TreeKind[] Trees = [TreeKind.Round];
 
-    /// <summary>From 0 to 1: single trees, closed woods, height of the hills, houses, grandstands.</summary>
+    /// <summary>How much there is of each, from 0 to 1: single trees, dense woods, height of the hills, houses, grandstands.</summary>
     public float TreeCover = 0.4f, Woods = 0.2f, Hills = 0.4f, Buildings = 0.1f, Stands = 0.5f;
 
-    /// <summary>Compass direction in which water lies; null without any.</summary>
+    /// <summary>The compass direction in which water lies, in degrees; null if there is none.</summary>
     public float? Water;
 
     public int Seed;
@@ -161,6 +163,6 @@ public sealed class Daylight
     /// <summary>Compass direction and height of the sun in degrees.</summary>
     public float SunFrom = 140, SunHeight = 43;
 
-    /// <summary>1 is clear air.</summary>
+    /// <summary>The density of the haze, as a multiple of that in clear air.</summary>
     public float Haze = 1;
 }

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>A car's footprint: a circle on the ground plane, wherever the car is.</summary>
+/// <summary>A car's collision shape: a circle on the ground that moves with the car.</summary>
 public class CollisionBounds
 {
     private PathTransform? mTransform;
@@ -49,7 +49,7 @@ public static class CollisionDetection
         };
     }
 
-    /// <summary>The gap between the two rims, negative where they overlap.</summary>
+    /// <summary>The distance between the edges of two circles in metres; negative if they overlap.</summary>
     public static float GetCollisionResponseMagnitude(CollisionBounds bounds1, CollisionBounds bounds2) =>
         (bounds2.GetPosition() - bounds1.GetPosition()).magnitude - (bounds1.GetRadius() + bounds2.GetRadius());
 }

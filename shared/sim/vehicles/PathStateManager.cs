@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Where a car is (grid, track, pit lane, pit box, garage) and what happens when it gets there.</summary>
+/// <summary>Manages a car's path state (grid, track, pit lane, pit box or garage) and the changes between them.</summary>
 public class PathStateManager
 {
     public enum StateType { Garage, GarageEntry, GarageExit, Grid, Pitbox, PitboxEntry, PitboxExit, Pitlane, Racing }
@@ -130,7 +130,7 @@ public class PathStateManager
 
     public void OnEnterCorner(PathData.Corner corner) => mCurrentState?.OnEnterCorner(corner);
 
-    // Read before the new state's entry, so a change of path made there does not count yet.
+    // Called before the new state is entered, so a change of path on entry doesn't count yet.
     private PathStateGroup FindGroup(PathState state) => state.stateType switch
     {
         StateType.Grid => PathStateGroup.OnGrid,

@@ -3,7 +3,7 @@ using StateType = VLTShared.PathStateManager.StateType;
 
 namespace VLTShared;
 
-/// <summary>One place a car can be in, with what it does on arrival, while there and on leaving.</summary>
+/// <summary>A car's state at one kind of place, with its actions on entering, while there and on leaving.</summary>
 public abstract class PathState
 {
     protected Vehicle mVehicle = null!;
@@ -49,7 +49,7 @@ public abstract class PathState
     }
 }
 
-/// <summary>On the grid box until the lights go out and the driver has reacted.</summary>
+/// <summary>The state on the grid, until the lights go out and the driver has reacted.</summary>
 public class GridPathState : PathState
 {
     private const float kGreatStartRating = 0.36f;
@@ -190,7 +190,7 @@ public class PitlanePathState : PathState
     }
 }
 
-/// <summary>Turning in to the pit box; a car whose team-mate is still there queues half way.</summary>
+/// <summary>The state on the way into the pit box. If the team-mate is still there, the car queues halfway.</summary>
 public class PitboxEntryPathState : PathState
 {
     internal RacingVehicle? mTeamMate;
@@ -235,7 +235,7 @@ public class PitboxEntryPathState : PathState
         mTeamMate?.pathState.currentState?.stateType is StateType.PitboxEntry or StateType.Pitbox;
 }
 
-/// <summary>Standing in the box while the crew works.</summary>
+/// <summary>The state in the pit box, while the crew works.</summary>
 public class PitboxPathState : PathState
 {
     public override StateType stateType => StateType.Pitbox;
@@ -293,7 +293,7 @@ public class GarageEntryPathState : PathState
     }
 }
 
-/// <summary>Parked in the garage, already pointing out of it.</summary>
+/// <summary>The state in the garage. The car already faces the exit.</summary>
 public class GaragePathState : PathState
 {
     private const int kParkingGate = 2;

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>A race car of a team with everything it carries through a session.</summary>
+/// <summary>A team's race car, with all its components for a session.</summary>
 public sealed class RacingVehicle : Vehicle
 {
     private const float kOvertakingBrakeFactor = 1.25f;
@@ -173,13 +173,13 @@ public sealed class RacingVehicle : Vehicle
         if (mTimer.hasSeenChequeredFlag)
             return vehicle != null && vehicle.mPerformance.IsExperiencingCriticalIssue();
 
-        // Under a flag only a car that limps may be passed.
+        // While overtaking is forbidden, only cars with a critical issue may be passed.
         if (race.sessionManager.isOvertakingForbidden) return vehicle != null && vehicle.mPerformance.IsExperiencingCriticalIssue();
 
         var canAttack = mBehaviourManager.CanAttackVehicle();
         if (vehicle is not RacingVehicle other) return canAttack;
 
-        // A car that lets its team-mate through must not take the place straight back.
+        // A car that has let its team-mate pass must not overtake him again straight away.
         if (mStrategy.teamOrders == SessionStrategy.TeamOrders.AllowTeamMateThrough
             && other.mPlayer.mTeamIndex == mPlayer.mTeamIndex
             && !other.mPerformance.IsExperiencingCriticalIssue()

@@ -13,7 +13,7 @@ public sealed class SafetyVehicle : Vehicle
 
     public override void SimulationUpdate()
     {
-        // Parked in its garage, as in most races.
+        // Nothing to do while the safety car stands in its garage, as in most races.
         if (speed == 0f && mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.SafetyCarIdle) return;
 
         base.SimulationUpdate();
@@ -50,7 +50,7 @@ public sealed class SafetyVehicle : Vehicle
         mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.SafetyCarIdle
         && race.sessionManager.GetLapsRemaining() > 1;
 
-    /// <summary>Moves the safety car's own mission on when it reaches the pit lane or its garage.</summary>
+    /// <summary>Continues the safety car's mission when it reaches the pit lane or its garage.</summary>
     public void OnPathStateEntry(PathState state)
     {
         if (mBehaviourManager.currentBehaviour is not AISafetyCarBehaviour mission) return;

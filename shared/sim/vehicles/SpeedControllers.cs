@@ -3,7 +3,7 @@ using PathType = VLTShared.PathController.PathType;
 
 namespace VLTShared;
 
-/// <summary>One reason for a car to drive slower than it could.</summary>
+/// <summary>Limits a car's speed for one reason, such as a corner or a slower car ahead.</summary>
 public abstract class SpeedController
 {
     protected Vehicle mVehicle = null!;
@@ -35,13 +35,13 @@ public abstract class SpeedController
         mVehicle.mSpeedManager.OnActiveChanged(this);
     }
 
-    /// <summary>The speed for the next corner, or the largest number when none lies ahead.</summary>
+    /// <summary>The speed for the next corner, or <see cref="float.MaxValue"/> if there is none ahead.</summary>
     protected float FindNextCornerSpeed() => mVehicle?.mPathController.nextBrakingGate?.corner is { } corner
         ? SessionPerformance.GetSpeedForCorner(mVehicle.mPerformance.currentPerformance, corner)
         : float.MaxValue;
 }
 
-/// <summary>Brakes for the next corner, holds its speed, then accelerates out of it.</summary>
+/// <summary>Brakes for the next corner, keeps its speed through it, and accelerates out of it.</summary>
 public sealed class TrackLayoutSpeedController : SpeedController
 {
     public enum State { Accelerating, Braking, Cornering }
@@ -63,7 +63,7 @@ public sealed class TrackLayoutSpeedController : SpeedController
         OnDriverSwap();
     }
 
-    /// <summary>Weaker brakes brake up to seven metres earlier.</summary>
+    /// <summary>Updates the braking point: cars with weaker brakes brake up to seven metres earlier.</summary>
     public void OnDriverSwap() => mStatsDistanceOffset = mRacingVehicle == null
         ? 0f
         : (int)(7f * (1f - SimMathf.Clamp01(mRacingVehicle.mPerformance.GetBraking01())));
@@ -80,7 +80,7 @@ public sealed class TrackLayoutSpeedController : SpeedController
             time = SimMathf.Max(CalculateDistanceToBrakingPoint() - mStatsDistanceOffset, 1f) / speed;
             if (time == 0f) time = 1f;
 
-            // Far from the corner even the slowest way through it asks for no brakes yet.
+            // Far from the corner, the car needn't brake yet even for the slowest way through it.
             var slowest = mTargetCorneringSpeed * kLowestShareOfCornerSpeed;
             if (mState == State.Accelerating && (speed - slowest) / time <= mVehicle.GetBraking())
                 return Accelerate(speed, topSpeed);
@@ -147,7 +147,7 @@ public sealed class TrackLayoutSpeedController : SpeedController
         return previous.distance - Math.Abs(covered) + next.distanceToBrakingGate;
     }
 
-    /// <summary>Off the racing line a corner is driven slower.</summary>
+    /// <summary>The speed for the next corner, or for the one that the car is in. It is lower off the racing line.</summary>
     private float CalculateCorneringSpeed()
     {
         var target = mTargetCorneringSpeed;
@@ -166,7 +166,7 @@ public sealed class TrackLayoutSpeedController : SpeedController
         && mVehicle.mBehaviourManager.currentBehaviourType != AIBehaviourStateManager.Behaviour.RaceStart;
 }
 
-/// <summary>Keeps a distance to slower cars on the same line.</summary>
+/// <summary>Keeps a distance to slower cars ahead on the same line.</summary>
 public sealed class AvoidanceSpeedController : SpeedController
 {
     private const float thirtyMPHinMPS = 30f * VehicleConstants.kMilesPerHourToMetersPerSecond;
@@ -244,7 +244,7 @@ public sealed class AvoidanceSpeedController : SpeedController
     }
 }
 
-/// <summary>Speed limits of the pit lane, and stopping at the pit box or garage.</summary>
+/// <summary>Keeps to the speed limit in the pit lane, and stops the car at its pit box or garage.</summary>
 public sealed class PathTypeSpeedController : SpeedController
 {
     public override float CalculateDesiredSpeed()
@@ -284,7 +284,7 @@ public sealed class PathTypeSpeedController : SpeedController
         var time = distanceLeft / speed;
         if (time >= (speed - limit) / mVehicle.GetBraking()) return topSpeed;
 
-        // At the very end no time is left: brake as hard as the step allows.
+        // With no time left, brake as hard as one step allows.
         mVehicle.SetBraking((speed - limit) / SimMathf.Max(time, GameTimer.baseSimulationDeltaTime));
         return limit;
     }
@@ -307,7 +307,7 @@ public sealed class SafetyCarSpeedController : SpeedController
     {
         SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding =>
             GameStatsConstants.virtualSafetyCarSpeedLimit * VehicleConstants.kMilesPerHourToMetersPerSecond,
-        // The queue behind a real safety car runs on this second conversion.
+        // Behind a real safety car, the speed is converted from miles per hour a second time. The queue depends on it.
         SessionManager.Flag.SafetyCar => topSpeed * VehicleConstants.kMilesPerHourToMetersPerSecond,
         _ => mVehicle.GetTopSpeed(),
     };

@@ -2,7 +2,7 @@ using System.Runtime.CompilerServices;
 
 namespace VLTShared;
 
-/// <summary>Decides each step how fast a car wants to go: its top speed, lowered by every reason to go slower.</summary>
+/// <summary>Calculates a car's desired speed in each step: its top speed, reduced by the active speed controllers.</summary>
 public class SpeedManager
 {
     public enum Controller
@@ -50,8 +50,8 @@ public class SpeedManager
     [MethodImpl(MethodImplOptions.NoInlining)]
     public void Update()
     {
-        // All are asked, even when the speed is already low: they also set this step's braking and speed caps.
-        // The first four, which a car on the road always has, are called by name: the compiler can then fold them in.
+        // All controllers run, even if the speed is already low, because they also set this step's braking and speed limits.
+        // The first four, which every car on the road has, are called directly so that the compiler can inline them.
         var desired = mVehicle.GetTopSpeed();
         var active = mActive;
         if ((active & 1) != 0) desired = SimMathf.Min(desired, mTrackLayoutController.CalculateDesiredSpeed());
@@ -63,7 +63,7 @@ public class SpeedManager
         mDesiredSpeed = desired;
     }
 
-    /// <summary>Which controllers are active, kept together because every step asks for all of them.</summary>
+    /// <summary>Updates the bit mask of active controllers, which every step reads.</summary>
     internal void OnActiveChanged(SpeedController controller)
     {
         if (Array.IndexOf(mControllers, controller) is var index and >= 0)
@@ -75,7 +75,7 @@ public class SpeedManager
         foreach (var controller in mControllers) controller.OnEnterPath();
     }
 
-    /// <summary>Of all controllers only the one for the corners goes by the gates.</summary>
+    /// <summary>Only the controller for corners depends on gates.</summary>
     public void OnEnterGate(int gateID, PathData.GateType gateType) => mTrackLayoutController.OnEnterGate(gateID, gateType);
 
     public void DeactivateAllControllers()
@@ -97,7 +97,7 @@ public class SpeedManager
         _ => null,
     };
 
-    /// <summary>The first controller of a class among those this car uses; null before the car has started.</summary>
+    /// <summary>The car's first speed controller of this class; null if there is none, or if the car hasn't started.</summary>
     public T? GetController<T>() where T : SpeedController
     {
         foreach (var controller in mControllers)

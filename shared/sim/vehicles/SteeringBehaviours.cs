@@ -3,7 +3,7 @@ using PathType = VLTShared.PathController.PathType;
 
 namespace VLTShared;
 
-/// <summary>How strongly each behaviour wants its place on the road.</summary>
+/// <summary>The weights with which steering behaviours write their preferred positions.</summary>
 public static class SteeringConstants
 {
     public const float racingLineSlotValue = 0.3f;
@@ -18,7 +18,7 @@ public static class SteeringConstants
     public const float attackModePointSlotValue = 2f;
 }
 
-/// <summary>One reason to be somewhere across the road.</summary>
+/// <summary>Part of a car's steering, which marks positions across the road as wanted or dangerous.</summary>
 public abstract class SteeringBehaviour
 {
     protected Vehicle mVehicle = null!;
@@ -53,7 +53,7 @@ public sealed class RacingLineSteeringBehaviour : SteeringBehaviour
     internal float mTargetValue;
     internal bool mUseTargetValue;
 
-    /// <summary>Asks for a place beside the line, for the next step only.</summary>
+    /// <summary>Sets the preferred position beside the racing line, for the next step only.</summary>
     public void SetTarget(float target)
     {
         mTargetValue = target;
@@ -105,7 +105,7 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
             SteeringManager.WriteDanger(dangerMap, mVehicle, obstacle);
             last = obstacle;
         }
-        // Only for the last one, because each would overwrite the interest of the one before.
+        // Only for the last obstacle, because each one overwrites the interest of the one before.
         if (last != null) SteeringManager.WriteOpenSide(interestMap, mVehicle, last);
     }
 
@@ -118,7 +118,7 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
             return true;
         if (mVehicle.race.sessionManager.isOvertakingForbidden || !mPathController.IsInOvertakeZoneOf(obstacle)) return false;
 
-        // A car that only follows stays on the line: beside it every corner is slower.
+        // A car that isn't attacking stays on the racing line, because every corner is slower beside it.
         return !obstacle.mBehaviourManager.CanDefendVehicle() || mBehaviourManager.CanAttackVehicle()
             && (mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.RaceStart
                 || mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking
@@ -126,8 +126,8 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
     }
 
     /// <summary>
-    /// Of two cars side by side one gets the line. It belongs to the one in front, but an attacker who is nearly level
-    /// has won it already.
+    /// Whether this car may keep the racing line beside another one. The car
+    /// in front has the right of way, unless the attacker is nearly level.
     /// </summary>
     private bool HasRightOfWayOver(Vehicle other)
     {
@@ -141,14 +141,14 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
         && vehicle.mBehaviourManager.mOvertakingBehaviour.target == target;
 }
 
-/// <summary>Drives on to the start of another path: into the pit lane, a pit box or a garage.</summary>
+/// <summary>Steers the car onto another path: into the pit lane, a pit box or a garage.</summary>
 public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
 {
     public enum State { None, WaitingToBlend, Blending, Finishing, Finished }
 
     public enum TargetResult { None, ZeroSpeed, PathChange }
 
-    /// <summary>Metres before the pit lane in which a car turns in. A player's car that is called later comes a lap later.</summary>
+    /// <summary>How many metres before the pit lane a car starts to turn in. A player's car that is called in later stops a lap later.</summary>
     public const float kPitlaneEntryBlend = 60f;
 
     private static readonly float[] kBlendLengths = [0f, 0f, kPitlaneEntryBlend, 0f, 10f, 0f, 10f, 0f, 60f];
@@ -174,7 +174,9 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         mIsActive = false;
     }
 
-    /// <summary>Heads for the start of a path; refused while another target is being driven to, and where the pit lane has led past it.</summary>
+    /// <summary>
+    /// Sets the path to drive to. Returns false if the car already has a target, or has passed the start of this path in the pit lane.
+    /// </summary>
     public bool SetTargetPath(PathType pathType)
     {
         if (mState != State.None) return false;
@@ -184,7 +186,7 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         var start = path.GetPathData(pathType).GetFirstGate().position;
         SetTarget(pathType, path.GetCurrentPath(), start, kBlendLengths[(int)pathType], TargetResult.PathChange);
 
-        // The first garage begins where the pit lane does. Any other that lies behind is out of reach.
+        // The first garage's entry starts with the pit lane, so it counts as reachable just after it. Any other entry behind the car is out of reach.
         const float justPassed = 10;
         if (path.currentPathType != PathType.Pitlane || distanceAlongPath <= mDistance + justPassed) return true;
         ClearTarget();
@@ -208,8 +210,7 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         mBlendDistance = mDistance - blendLength;
         mPathSpace = 0f;
 
-        // Past the point where the blend starts, a player's car takes the pit lane a lap later. A computer's still turns in, as long
-        // as there is no wall yet.
+        // After the turn-in point, a player's car waits for the next lap. A computer-driven car still turns in, as long as there is no wall yet.
         var lastChance = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
         mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && distanceAlongPath >= lastChance;
 
@@ -316,7 +317,7 @@ public sealed class SpinOutSteeringBehaviour : SteeringBehaviour
         interestMap.WritePathWideSlots(mTargetSpace, SteeringConstants.spinOutSlotValue);
 }
 
-/// <summary>Drives where the attacker drives.</summary>
+/// <summary>Blocks an attacker by driving on his line.</summary>
 public sealed class BlockingSteeringBehaviour : SteeringBehaviour
 {
     public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
@@ -337,7 +338,7 @@ public sealed class OvertakeSteeringBehaviour : SteeringBehaviour
     }
 }
 
-/// <summary>Moves aside, away from the car behind.</summary>
+/// <summary>Makes a slow car move aside, away from the car behind.</summary>
 public sealed class SlowSpeedSteeringBehaviour : SteeringBehaviour
 {
     public enum MovementDirection { Straight, Left, Right }

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Five places across the road with a value each: how much a car wants to be there, or must not.</summary>
+/// <summary>Five slots across the road, each with a value: how much a car wants to be there, or how dangerous it is.</summary>
 public class SteeringContextMap
 {
     public const int slotCount = 5;
@@ -10,7 +10,7 @@ public class SteeringContextMap
 
     private const float kSlotSpacing = 2f / (slotCount - 1);
 
-    /// <summary>The slots' places from 0 at the left edge to 1 at the right one.</summary>
+    /// <summary>The positions of the slots, from 0 at the left edge of the road to 1 at the right edge.</summary>
     private static readonly float[] kSlots01 = Array.ConvertAll(slotPositionPathSpace, position => (position + 1f) / 2f);
 
     private static readonly float[] kLine = CreateLine();
@@ -22,7 +22,7 @@ public class SteeringContextMap
     internal bool isClear { get; private set; } = true;
 
     /// <summary>
-    /// Whether the car only wants to be on the racing line. The values for that are only written when they are read, which is rare.
+    /// Whether the map only holds interest in the racing line. Its slot values are then only written when they are read, which is rare.
     /// </summary>
     internal bool isOnlyLine { get; private set; }
 
@@ -43,7 +43,7 @@ public class SteeringContextMap
         isOnlyLine = false;
     }
 
-    /// <summary>Writes the interest of a car that has the road to itself: the racing line.</summary>
+    /// <summary>Replaces all values by interest in the racing line.</summary>
     internal void WriteLine()
     {
         Clear();
@@ -73,7 +73,7 @@ public class SteeringContextMap
     public static int GetSlotIDFromPathSpacePosition(float position) =>
         Math.Clamp(SimMathf.RoundToInt((position + 1f) * 0.5f * (slotCount - 1)), 0, slotCount - 1);
 
-    /// <summary>Replaces all slots by a tent that peaks at a position.</summary>
+    /// <summary>Overwrites all slots with values that are highest at a position and fall off linearly to both sides.</summary>
     public void WritePathWideSlots(float position, float peak)
     {
         isClear = isOnlyLine = false;
@@ -95,7 +95,7 @@ public class SteeringContextMap
         }
     }
 
-    /// <summary>Raises the slots around a position.</summary>
+    /// <summary>Raises the values of the slots around a position.</summary>
     public void WriteToSlots(float position, float value, float radius, float falloff)
     {
         var centre = (position + 1f) / 2f;
@@ -141,7 +141,7 @@ public class SteeringContextMap
         mSmoothingCache.CopyTo(mSlot, 0);
     }
 
-    /// <summary>Where to drive when this slot is chosen: its place, drawn towards the better neighbour.</summary>
+    /// <summary>The position to drive at if this slot is chosen: the slot's own, moved towards the better neighbour.</summary>
     public float GetWeightedAveragePathSpaceForSlot(int slot)
     {
         if (slot <= 0) return -1f;
@@ -149,12 +149,12 @@ public class SteeringContextMap
 
         float left = slots[slot - 1], own = slots[slot], right = slots[slot + 1];
         var mean = (left + own + right) / 3f;
-        if (mean < 0.01f) return own;    // next to nothing to choose by: close to the racing line
+        if (mean < 0.01f) return own;    // hardly any interest in these slots: stay close to the racing line
         return slotPositionPathSpace[slot]
             + Math.Clamp((right - left) * 0.5f / mean, -kSlotSpacing, kSlotSpacing);
     }
 
-    /// <summary>Where the slopes on both sides of a slot would meet.</summary>
+    /// <summary>The position across the road where the slopes on both sides of a slot would meet.</summary>
     public float GetSmoothedPathSpaceForSlot(int slot)
     {
         var left = new SimVector2(slotPositionPathSpace[Math.Max(slot - 1, 0)], GetSlotValue(slot - 1));
@@ -181,13 +181,13 @@ public class SteeringContextMap
     }
 }
 
-/// <summary>Turns the distance from the wanted line into a turn.</summary>
+/// <summary>Calculates the steering from the distance to the wanted line, as a PID controller.</summary>
 public class PIDController
 {
     private const float kProportional = 20f;
     private const float kIntegral = 20f;
 
-    // Any stronger, and cars flip their heading every step, dodge each other's flips and end up in the fields.
+    // With a higher value, cars change their heading every step, dodge each other and leave the track.
     private const float kDerivative = 2f;
 
     private const float kIntegralTermClamp = 90f;

@@ -2,7 +2,7 @@ using System.Runtime.CompilerServices;
 
 namespace VLTShared;
 
-/// <summary>Decides each step where across the road a car drives, and turns it there.</summary>
+/// <summary>Decides in each step at which position across the road a car should drive, and steers it there.</summary>
 public class SteeringManager
 {
     public enum Behaviour
@@ -65,18 +65,18 @@ public class SteeringManager
     {
         PrepareContextMapsForUpdate();
         UpdateSelectedBehaviours();
-        // In this order, because the last one that writes across the whole road decides.
+        // The order matters: if several behaviours write across the whole road, the last one wins.
         if ((mActive & 1) != 0) mRacingLineSteeringBehaviour.SimulationUpdate(mInterestMap, mDangerMap);
         if ((mActive & 2) != 0) mAvoidanceSteeringBehaviour.SimulationUpdate(mInterestMap, mDangerMap);
         for (var i = 2; mActive >> i != 0; i++)
             if ((mActive >> i & 1) != 0) mBehaviours[i].SimulationUpdate(mInterestMap, mDangerMap);
 
-        // Most of the time nothing is in the way, and the line is where everybody wants to be.
+        // Most of the time the road is clear, and the car simply follows the racing line.
         var hasTheRoad = mInterestMap.isOnlyLine && mDangerMap.isClear;
         TurnTowards(hasTheRoad ? 0f : CalculateDesiredPathSpace(FindSlotOfHighestInterest()));
     }
 
-    /// <summary>Which behaviours are active, kept together because every step asks for all of them.</summary>
+    /// <summary>Updates the bit mask of active behaviours, which every step reads.</summary>
     internal void OnActiveChanged(SteeringBehaviour behaviour)
     {
         var bit = 1 << Array.IndexOf(mBehaviours, behaviour);
@@ -137,7 +137,7 @@ public class SteeringManager
         return best < 0 ? ownSlot : best;
     }
 
-    /// <summary>Danger blocks all that lies beyond it, unless the car is in the middle of it.</summary>
+    /// <summary>Blocks the slots with danger, and all slots behind them as seen from the car, unless the car itself is in danger.</summary>
     public void CalculateDangerMasks() => CalculateDangerMasks(FindOwnSlot());
 
     private void CalculateDangerMasks(int ownSlot)
@@ -152,7 +152,7 @@ public class SteeringManager
             isBlocked = SetDangerMaskOnSlot(slot, isBlocked, isInDanger);
     }
 
-    /// <summary>Masks a slot where needed and tells whether danger has been met on this side.</summary>
+    /// <summary>Blocks a slot if necessary, and returns whether there has been danger on this side of the car so far.</summary>
     public bool SetDangerMaskOnSlot(int slot, bool isBlocked, bool isInDanger)
     {
         mMaskedDangerSlots[slot] = mDangerMap.slots[slot] >= mDangerMaskLevel || (isBlocked && !isInDanger);
@@ -167,8 +167,8 @@ public class SteeringManager
     }
 
     /// <summary>
-    /// Beside another car the slot itself is the place, with some room off the line: leaning further away would cost both
-    /// more in the next corner.
+    /// The position across the road at which to drive for this slot. Beside another car it is the slot's
+    /// own with a little room, because moving further away would cost both cars time in the next corner.
     /// </summary>
     public float CalculateDesiredPathSpace(int slot)
     {
@@ -181,7 +181,7 @@ public class SteeringManager
         return mMaskedDangerSlots[slot - 1] ? place + kRoomToPass : place - kRoomToPass;
     }
 
-    /// <summary>Writes a car in the way into both maps: danger where it is, interest on its open side.</summary>
+    /// <summary>Writes another car into both maps: danger at its position, interest on its open side.</summary>
     public static void WriteContextMapSlots(
         SteeringContextMap interestMap, SteeringContextMap dangerMap, Vehicle vehicle, Vehicle obstacle)
     {
@@ -200,7 +200,7 @@ public class SteeringManager
             if (danger > 1f) danger = 1f - 0.75f * width;
             else if (danger < -1f) danger = 0.75f * width - 1f;
         }
-        // Slots count from 0 to 1 and path space from -1 to 1, so this radius is one car's width on each side.
+        // Slot positions go from 0 to 1 and path space from -1 to 1, so this radius is one car's width on each side.
         dangerMap.WriteToSlots(danger, 1f, width * 0.5f, 0.03f);
     }
 
@@ -245,7 +245,10 @@ public class SteeringManager
         mSteeringDirection = mVehicle.mTransform.forward;
     }
 
-    /// <summary>The angle in degrees between two directions with this product; most cars head where the line does.</summary>
+    /// <summary>
+    /// The angle in degrees between two directions with this dot product.
+    /// Skips the calculation for a car that heads along the line, as most do.
+    /// </summary>
     private static float AngleOf(float product) =>
         product >= 1f ? 0f : MathF.Acos(SimMathf.Max(product, -1f)) * SimMathf.Rad2Deg;
 }

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>A simulated car: a point on a path that turns a desired speed and direction into motion, step by step.</summary>
+/// <summary>A simulated car, which moves along its path by the speed and direction that it wants.</summary>
 public class Vehicle
 {
     public enum PedalState { Braking, Accelerating, Cruising }
@@ -19,7 +19,7 @@ public class Vehicle
     public float currentAcceleration;
     public float currentBraking;
 
-    /// <summary>The race this car belongs to, kept here because every step reads it.</summary>
+    /// <summary>The car's race, cached because every step reads it.</summary>
     public readonly RaceManager race;
 
     internal readonly PathStateManager mPathStateManager;
@@ -67,7 +67,7 @@ public class Vehicle
         StartParts();
     }
 
-    /// <summary>Introduces the vehicle to the parts that every one has.</summary>
+    /// <summary>Initialises the components that race cars and the safety car share.</summary>
     protected void StartParts()
     {
         mPathStateManager.Start(this);
@@ -118,7 +118,7 @@ public class Vehicle
         mPerformance.SimulationUpdate();
     }
 
-    /// <summary>Steers and drives, or stands still.</summary>
+    /// <summary>Moves the car by one step, unless its movement is disabled.</summary>
     protected void Move()
     {
         if (movementEnabled)
@@ -147,7 +147,7 @@ public class Vehicle
 
     public virtual bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data) => true;
 
-    // Requests of one step: the strongest braking and the lowest caps win, and all end with the speed update.
+    // Limits for one step. The strongest braking and the lowest acceleration and speed win. UpdateSpeed applies and resets them.
     public virtual void SetBraking(float value) => mBraking = SimMathf.Max(mBraking, SimMathf.Max(value, 0f));
 
     public virtual void SetAcceleration(float value) => mAcceleration = SimMathf.Min(mAcceleration, SimMathf.Max(value, 0f));
@@ -205,7 +205,7 @@ public class Vehicle
 
         if (desired > newSpeed)
         {
-            // The state is set afterwards, so the first step on the throttle still counts the time on the brakes.
+            // The pedal state changes after this, so the first step of acceleration still includes the time spent braking.
             var ramp = mPedalStateTimer > kFullThrottleTime ? 1f : (mPedalStateTimer / kFullThrottleTime + 1f) * 0.5f;
             newSpeed = SimMathf.Min(newSpeed + step * acceleration * ramp, desired);
             SetPedalState(PedalState.Accelerating);
@@ -247,7 +247,7 @@ public class Vehicle
         }
     }
 
-    /// <summary>Runs after all cars have moved: sets the car on the road's height and hands the step to the interpolation.</summary>
+    /// <summary>Call after all cars have moved. Puts the car at the height of the road, and passes its new position to the interpolation.</summary>
     public void PostSimulationUpdate()
     {
         var position = mTransform.position;
@@ -258,7 +258,7 @@ public class Vehicle
 
     public void PostUpdate() => mTransformInterpolator.Interpolate(race.interpolator);
 
-    /// <summary>Places the car somewhere else at once: on the grid, in a garage, in a pit box.</summary>
+    /// <summary>Moves the car to another position at once: to the grid, a garage or a pit box.</summary>
     public void MovePosition(SimVector3 position)
     {
         mPreviousPosition = position;

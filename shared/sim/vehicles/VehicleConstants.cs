@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Size and garage speed shared by all cars.</summary>
+/// <summary>The size, garage speed and other constants of all cars.</summary>
 public static class VehicleConstants
 {
     public const float kMilesPerHourToMetersPerSecond = 0.44704f;

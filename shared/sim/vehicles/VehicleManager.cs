@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Owns the cars of one race, steps them in a fixed order and finds them.</summary>
+/// <summary>Holds the cars of one race, finds them, and updates them in a fixed order.</summary>
 public class VehicleManager
 {
     public enum Visuals { Create, DontCreate }
@@ -16,7 +16,7 @@ public class VehicleManager
     public int vehicleCount => mVehicleCount;
     public SafetyVehicle? safetyVehicle => mSafetyVehicle;
 
-    /// <summary>The cars of the session in vehicle order, without a copy.</summary>
+    /// <summary>The race cars of the session, by their IDs. Not a copy.</summary>
     public ReadOnlySpan<RacingVehicle> vehicles => mVehicles.AsSpan(0, mVehicleCount);
 
     public void Start() { }
@@ -61,7 +61,7 @@ public class VehicleManager
 
     public void OnLightsOut()
     {
-        // What team-mates give each other needs both cars, and the start already counts it.
+        // Both cars of a team have to exist for bonuses from team-mates, and the start already needs the bonuses.
         foreach (var vehicle in vehicles) vehicle.raceTraits.UpdateActiveBonuses();
         foreach (var vehicle in vehicles)
         {
@@ -104,7 +104,7 @@ public class VehicleManager
 
     public RacingVehicle CreateVehicleForDriver(int id, int carID, Driver driver)
     {
-        // Gates and neighbours find a car by its number, as players do.
+        // A car's ID has to be its index, because other code finds cars by it.
         if (id != mVehicleCount) throw new ArgumentException($"Car {id} would stand in place {mVehicleCount}.", nameof(id));
 
         var vehicle = CreateRacingVehicle(id, carID, driver);
@@ -164,7 +164,7 @@ public class VehicleManager
 
     public RacingVehicle?[] GetPlayerVehicles() => mPlayerVehicles;
 
-    /// <summary>Call once per frame of the host, before its steps.</summary>
+    /// <summary>Call once per frame, before its simulation steps.</summary>
     public void Update()
     {
         foreach (var vehicle in vehicles)
@@ -172,7 +172,7 @@ public class VehicleManager
         mSafetyVehicle?.Update();
     }
 
-    /// <summary>One fixed step. Cars move one after the other, so each sees where the earlier ones are now.</summary>
+    /// <summary>Runs one simulation step. Cars move one after the other, so each sees the new positions of those before it.</summary>
     public void SimulationUpdate()
     {
         foreach (var vehicle in vehicles)
@@ -184,7 +184,7 @@ public class VehicleManager
         mSafetyVehicle?.PostSimulationUpdate();
     }
 
-    /// <summary>Call once per frame of the host, after its steps.</summary>
+    /// <summary>Call once per frame, after its simulation steps.</summary>
     public void PostUpdate()
     {
         foreach (var vehicle in vehicles)

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// The weather of one session, read from its curve at the session's progress. A session without a curve is dry and
-/// passes through four drawn kinds of cloud.
+/// The weather of one session, read from a weather curve by the session's
+/// progress. Without a curve, the session is dry, with four random kinds of cloud.
 /// </summary>
 public class SessionWeatherDetails
 {
@@ -14,7 +14,7 @@ public class SessionWeatherDetails
     public const int CLOUDS_COUNT = 4;
     public const float rainMinimumWaterValue = 0.05f;
 
-    /// <summary>Beyond the end of the session, so never.</summary>
+    /// <summary>A progress after the end of the session, for weather that doesn't change again.</summary>
     private const float Never = 1.5f;
 
     private WeatherCurve? mWeatherCurve;
@@ -54,7 +54,7 @@ public class SessionWeatherDetails
 
     public CloudType GetNextCloudChange() => mNextCloudChange;
 
-    /// <summary>The seconds until the weather is expected to turn.</summary>
+    /// <summary>The seconds until rain is expected to start or stop.</summary>
     public float GetNextRainChangeTime()
     {
         var session = RaceManager.instance.sessionManager;
@@ -64,7 +64,7 @@ public class SessionWeatherDetails
     public void SetWeatherCurve(MSG_Wrapper_SetupDesignDataConfig inConfig)
     {
         mCurveIndex = inConfig.weatherCurve;
-        // The set-up brings one curve, whatever number it has among the authored ones.
+        // The set-up contains only this race's curve, so its index is always 0.
         mWeatherCurve = RaceManager.instance.weatherManager.GetWeatherCurve(0);
         SetupWeatherCurve();
     }
@@ -82,7 +82,7 @@ public class SessionWeatherDetails
         SetupWeatherCurve();
     }
 
-    /// <summary>Finds a curve where they are kept. A game that only shows a race has its own store.</summary>
+    /// <summary>Finds a weather curve by its index. Overridden by games that only show a race, because they store the curves elsewhere.</summary>
     protected virtual WeatherCurve? FindCurve(int inIndex) => RaceManager.instance.weatherManager.GetWeatherCurve(inIndex);
 
     protected virtual WeatherCurve? FindRandomCurve(out int outIndex) =>
@@ -93,7 +93,7 @@ public class SessionWeatherDetails
         if (mWeatherCurve == null) return;
         mTrackWaterCurveLength = GetLength(mWeatherCurve.trackWaterCurve);
         mWeatherCurveLength = GetLength(mWeatherCurve.weatherCurve);
-        mNextRainChangeTimeNormalized = 0;    // the session was dry until now, and a dry one looks for no change
+        mNextRainChangeTimeNormalized = 0;    // search from the start, because without a curve no change was expected
         SimulationUpdate(0);
     }
 
@@ -168,7 +168,7 @@ public class SessionWeatherDetails
         var weather = 0f;
         while (mNextRainChangeTimeNormalized <= 1)
         {
-            // One fifteenth of the session at a time.
+            // Search in steps of one fifteenth of the session.
             mNextRainChangeTimeNormalized += GameTimer.baseSimulationDeltaTime;
             weather = GetWeatherAtNormalizedTime(mNextRainChangeTimeNormalized);
             if (weather >= RAIN_THRESHOLD != mWeather >= RAIN_THRESHOLD) break;
@@ -188,7 +188,7 @@ public class SessionWeatherDetails
 
     public static CloudType GetCloudType(float inWeather) => inWeather switch
     {
-        // In double precision, where the float 0.95 itself is still cloudy.
+        // Compared in double precision, so that the float 0.95 still counts as cloudy.
         _ when (double)inWeather >= 0.95 => CloudType.Stormy,
         >= 0.5f => CloudType.Cloudy,
         >= 0.3f => CloudType.Overcast,
@@ -235,7 +235,7 @@ public class SessionWeatherDetails
         outRain = GetRainType(sum / 10);
     }
 
-    /// <summary>The mean of the rainy moments, as the race is announced.</summary>
+    /// <summary>The average cloud and rain over the race, for news and other texts. Dry periods of a wet race don't count.</summary>
     public void GetAverageWeatherFrontEnd(out CloudType outCloud, out RainType outRain)
     {
         if (mWeatherCurve == null)
@@ -243,7 +243,7 @@ public class SessionWeatherDetails
             GetDryWeather(out outCloud, out outRain);
             return;
         }
-        // One sample per unit of the curve's time; a curve drawn over a unit or less would have none.
+        // One sample per unit of the curve's time, or 11 for a curve that is too short for that.
         var samples = mWeatherCurveLength >= 2 ? SimMathf.FloorToInt(mWeatherCurveLength) : 11;
         var (sum, count) = (0f, 0);
         for (var i = 0; i < samples; i++)
@@ -258,7 +258,7 @@ public class SessionWeatherDetails
         outRain = GetRainType(mean);
     }
 
-    // Four overcast quarters make a stormy sky on the poster.
+    // Four overcast quarters count as stormy.
     private void GetDryWeather(out CloudType outCloud, out RainType outRain)
     {
         var sum = 0;

@@ -1,11 +1,12 @@
 namespace VLTShared;
 
 /// <summary>
-/// The weather as it travels: records whose one-letter names and order are the format, in the byte serializer's form.
+/// Converts weather curves to and from their serialised form. The one-letter
+/// names of its records' fields and their order are part of the format.
 /// </summary>
 public static class WeatherConverter
 {
-    /// <exception cref="InvalidDataException">The configuration names a weather but brings none.</exception>
+    /// <exception cref="InvalidDataException">The configuration has no weather data.</exception>
     public static WeatherCurve ParseWeather(MSG_Wrapper_SetupDesignDataConfig inConfig)
     {
         if (inConfig.simulationDesignData?.weatherData is not { Length: > 0 } bytes)
@@ -21,9 +22,9 @@ public static class WeatherConverter
 
     public class SimpleWeatherCurve
     {
-        /// <summary>Track water.</summary>
+        /// <summary>The curve of the water on the track.</summary>
         public SimpleAnimationCurve a = new();
-        /// <summary>Weather.</summary>
+        /// <summary>The curve of the weather's intensity.</summary>
         public SimpleAnimationCurve b = new();
 
         public SimpleWeatherCurve() { }
@@ -40,9 +41,9 @@ public static class WeatherConverter
     public class SimpleAnimationCurve
     {
         public SimpleKeyFrame[] a = [];
-        /// <summary>After the last key.</summary>
+        /// <summary>How the curve continues after its last key.</summary>
         public WrapMode b;
-        /// <summary>Before the first key.</summary>
+        /// <summary>How the curve continues before its first key.</summary>
         public WrapMode c;
 
         public SimpleAnimationCurve() { }

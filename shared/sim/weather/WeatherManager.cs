@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>The water on the track and the intensity of the weather over one session.</summary>
+/// <summary>The curves of the track water and of the weather's intensity during one session.</summary>
 public class WeatherCurve
 {
     public SimAnimationCurve trackWaterCurve = new();
@@ -13,7 +13,7 @@ public class WeatherCurves
 
     public List<WeatherCurve> wetWeather = [];
 
-    /// <summary>Falling weather maps below the minimum, rising weather above it.</summary>
+    /// <summary>Converts the weather's gradient to a value: below the minimum if it falls, above it if it rises.</summary>
     public static float GetWeatherValueFromGradient(float inGradient, float inMinimum) => inGradient <= 0
         ? SimMathf.Lerp(0, inMinimum, SimMathf.InverseLerp(-10, 0, inGradient))
         : SimMathf.Lerp(inMinimum, 1, SimMathf.InverseLerp(0, 10, inGradient));
@@ -21,7 +21,7 @@ public class WeatherCurves
     public static void GenerateWeatherCurveFromTrackWater(SimAnimationCurve inCurve) { }
 }
 
-/// <summary>Keeps the weather that the host chose for a wet race; a dry one has none.</summary>
+/// <summary>Stores the weather curve that the host has chosen; none for a dry race.</summary>
 public class WeatherManager
 {
     private WeatherCurves? mWeatherCurves;
@@ -36,7 +36,7 @@ public class WeatherManager
         }
         catch (Exception error)
         {
-            // A race without its rain is still a race.
+            // The race can still run without its weather.
             Debug.LogError("Couldn't Load Weather");
             Debug.LogError(error);
         }

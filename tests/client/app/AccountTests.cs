@@ -37,12 +37,12 @@ public sealed class AccountTests : IDisposable
         }
         Assert.DoesNotContain(Directory.GetFiles(_folder, "*", SearchOption.AllDirectories), file => !file.EndsWith(".lock") && Holds(file, key));
 
-        // The second machine also has a career of its own, which has nothing to do with the service.
+        // The second machine also has a local career, which the service doesn't know.
         var alone = Alone("second");
         using (var game = Machine("second"))
         {
             Assert.NotEqual(player, UIGame.Current.PlayerId);
-            // If the service's disk is full, the player can't do anything about it, so he is told something else.
+            // If the service's disk is full, the message differs from the one about the player's own disk, because he can't do anything about it.
             Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageMessages.Of(Career.BackendErrorCode.StorageFull));
             Recover(game, "00000-00000-00000-00000");
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.RecoverNothingFound));

@@ -2,7 +2,7 @@ using System.Text.Json.Nodes;
 
 namespace Tests;
 
-/// <summary>Sponsors' cards, which the game only shows if the operator has published rewards for them.</summary>
+/// <summary>Sponsors' advertising cards, which the game only shows if the operator has published rewards for them.</summary>
 public sealed class AdvertTests : IDisposable
 {
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-adverts-").FullName;
@@ -58,7 +58,7 @@ public sealed class AdvertTests : IDisposable
         Watch();
         Assert.True(game.World.RunUntil(() => answers == 1));
         Restart();
-        // The game restarts before this card is over, so nobody gets its answer.
+        // The game restarts before this card closes, so its callback is never called.
         Watch();
         Assert.True(game.World.RunUntil(() => cards.IsShowing, 30));
         Restart();

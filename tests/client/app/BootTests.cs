@@ -18,7 +18,7 @@ public sealed class StartedGame : IDisposable
         };
     }
 
-    /// <summary>A server of the same version as the games, so that they accept it.</summary>
+    /// <summary>Opens a server of the same version as the game, because games refuse any other.</summary>
     public static Backend.GameServer OpenServer(string folder, string? bundles = null) =>
         new(new(folder) { ClientVersion = VersionUtility.GetFullVersion(), BundlesFolder = bundles });
 
@@ -52,7 +52,7 @@ public sealed class StartedGame : IDisposable
         World.RunFrames(40);
     }
 
-    /// <summary>What has to be the same after a restart.</summary>
+    /// <summary>The player's ID, team name, money, drivers and engineer as text, which must be the same after a restart.</summary>
     public static string SavedState => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID, Game.instance.player.teamName,
         UIGame.Current.Balance(Career.CurrencyType.Money), UIGame.Current.Balance(Career.CurrencyType.Tokens),
         string.Join(",", Game.instance.inventoryManager.Drivers.Select(driver => driver.itemInstanceId).Order()),
@@ -104,7 +104,7 @@ public sealed class BootTests : IDisposable
         File.WriteAllText(Path.Combine(_profile, "preferences.json"), "{ broken");
         using (new StartedGame(_profile).WaitForHome()) Assert.Equal(before, StartedGame.SavedState);
 
-        // The career also survives when it is moved to another machine without the settings.
+        // The career can also be moved to another machine without the settings file.
         var other = Path.Combine(_profile, "other");
         Directory.CreateDirectory(other);
         Directory.Move(RunOptions.CareerIn(_profile), RunOptions.CareerIn(other));
@@ -140,7 +140,10 @@ public sealed class BootTests : IDisposable
         game.WaitForHome();
     }
 
-    /// <summary>Many players come back to a minimised game only to close it.</summary>
+    /// <summary>
+    /// A game that was minimised for long restarts when the player opens it again. Many
+    /// players close it at that moment, and their reminders must still be scheduled.
+    /// </summary>
     [Fact]
     public void Who_closes_a_game_that_starts_anew_is_reminded_all_the_same()
     {
@@ -209,7 +212,9 @@ public sealed class BootTests : IDisposable
         game.WaitForHome();
     }
 
-    /// <summary>Nothing is stored, so that the earlier version can still open the career.</summary>
+    /// <summary>
+    /// If game and service have different versions, nothing is stored in the career, so that the earlier version can still open it.
+    /// </summary>
     [Theory]
     [InlineData("2020.1.0", Texts.ServiceIsOlder)]
     [InlineData(null, Texts.VersionsDiffer)]
@@ -242,7 +247,7 @@ public sealed class BootTests : IDisposable
             first.World.Click(login.signInWithFacebook);
             first.World.RunFrames(20);
 
-            // The account's service didn't answer: the player is told so, and can choose again.
+            // The sign-in service didn't answer. The player is told so, and can choose another way to log in.
             var notice = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()!;
             Assert.True(notice.IsActive());
             first.World.Click(notice.continueButton!);
@@ -285,7 +290,7 @@ public sealed class BootTests : IDisposable
             player = UIGame.Current.PlayerId;
         }
 
-        // Another machine knows nothing of the first one's key.
+        // Without these files, the game starts as on another machine, which doesn't know the account's key.
         File.Delete(Path.Combine(_profile, "account.key"));
         File.Delete(Path.Combine(_profile, "preferences.json"));
         File.Delete(Path.Combine(_profile, "preferences.json.old"));
@@ -297,7 +302,10 @@ public sealed class BootTests : IDisposable
         Assert.Equal(player, UIGame.Current.PlayerId);
     }
 
-    /// <summary>Otherwise something could be ready at the service, but not in the game, or the other way round.</summary>
+    /// <summary>
+    /// When the machine's clock is changed, the game adjusts its offset to the service's time.
+    /// Otherwise work could be finished for the service, but not in the game, or the other way round.
+    /// </summary>
     [Fact]
     public void A_clock_that_is_set_during_play_takes_no_timer_from_its_service()
     {
@@ -422,10 +430,7 @@ public sealed class BootTests : IDisposable
         Assert.True(game.World.RunUntil(() => Game.IsActiveAndComplete() && StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
     }
 
-    /// <summary>
-    /// Otherwise a page that was just opening would stay although its game
-    /// has ended, and a late answer would change a game that is gone.
-    /// </summary>
+    /// <summary>A restart must stop pages that are opening, and ignore late answers. Otherwise they would affect the new game.</summary>
     [Theory]
     [InlineData(5, UIManager.ScreenTransition.Fade)]
     [InlineData(0, UIManager.ScreenTransition.None)]
@@ -444,7 +449,7 @@ public sealed class BootTests : IDisposable
         UIManager.instance.ChangeScreenFull(UIScreenType.StoreScreen, transition, 1);
         game.World.RunFrames(Math.Max(0, frames));
         if (frames >= 0) App.instance.RestartGame(false, true);
-        // From here on nothing is delayed, otherwise the next login would overtake the purchase.
+        // From here on, the backend's answers aren't delayed any more, otherwise the next login would overtake the purchase.
         FaultyBackend.Repair();
         Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState));
         Assert.Equal(nameof(TitleLoadingScreen), StartedGame.Screen);
@@ -452,7 +457,7 @@ public sealed class BootTests : IDisposable
         Assert.Equal(tokens - pack!.price.Amount, Game.instance.financeManager.tokens);
     }
 
-    /// <summary>This happens when the career was opened on another machine while this one slept.</summary>
+    /// <summary>A game is logged out when its career is opened on another machine while this one sleeps.</summary>
     [Fact]
     public void Whoever_is_no_longer_logged_in_isnt_asked_for_the_time_in_every_frame()
     {
@@ -515,7 +520,7 @@ public sealed class BootTests : IDisposable
         var asked = 0;
         FaultyBackend.Current.Asked += request => asked += request is ExecuteFunctionRequest { Function: var function } && function.Contains("GetGroupInvitations") ? 1 : 0;
         Assert.True(game.World.RunUntil(() => asked > 0, 900));
-        // The game asks again while it restarts, and the connection isn't back yet.
+        // The game asks for invitations again while it restarts, before the connection is back.
         game.World.RunFrames(149);
         FaultyBackend.Break(FaultyBackend.Trouble.Late, 2);
         game.Sleep(6);
@@ -558,7 +563,7 @@ public sealed class BootTests : IDisposable
         Assert.True(game.World.Quitting);
     }
 
-    /// <summary>The player may report the first error to somebody, and be away for so long that the game restarts.</summary>
+    /// <summary>A second error is reported, too, even if the game has restarted after a long absence since the first one.</summary>
     [Fact]
     public void An_error_is_told_also_after_a_long_absence_from_another_one()
     {

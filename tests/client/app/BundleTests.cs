@@ -26,7 +26,7 @@ public sealed class BundleTests : IDisposable
         });
         Assert.Equal(["AssetBundles", "localisation_1", "simbalancedata_1"], Kept());
 
-        // The next start uses the bundles that were downloaded before.
+        // The next start uses the asset bundles that were downloaded before.
         File.WriteAllText(Path.Combine(bundles, "localisation_1"), "");
         Play(bundles, () => Assert.True(ProfaneUtility.IsProfaneName("Zorbel")));
         Play(null, () => Assert.False(ProfaneUtility.IsProfaneName("Zorbel")));
@@ -85,7 +85,10 @@ public sealed class BundleTests : IDisposable
         }
     }
 
-    /// <summary>An operator can update his service alone, unless something has changed that games have to know, too.</summary>
+    /// <summary>
+    /// Game and service have the same version unless something differs that
+    /// both must know, so an operator can often update the service alone.
+    /// </summary>
     [Theory]
     [InlineData("shared/Messages.cs", "class Order { public short ID, Car; }", true)]
     [InlineData("shared/Messages.cs", "// Of a player.\nclass Order\n{\n    public short ID;    // his own\n}\n", false)]

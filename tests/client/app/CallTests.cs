@@ -37,7 +37,7 @@ public sealed class CallTests : IDisposable
         Call("low", PlayFabUtils.Priority.Low);
         Call("8");
         Call("high", PlayFabUtils.Priority.High);
-        // Each call waits for the answer to the one before, otherwise they could overtake each other.
+        // The game sends a call only when the previous one was answered, because a later call could otherwise overtake it.
         Assert.Equal(["1"], _backend.Heard);
         _backend.Update();
         Assert.Equal(["1", "2", "3", "4", "5", "6", "7", "high"], _backend.Heard);
@@ -52,7 +52,7 @@ public sealed class CallTests : IDisposable
     {
         for (var i = 1; i <= 9; i++) Call($"{i}");
         Call("low", PlayFabUtils.Priority.Low);
-        // Doesn't wait for answers, because one may never come.
+        // When the game ends, it sends all remaining calls but those of low priority. It doesn't wait for answers, because one may never come.
         _world.Quit();
         PlayFabUtils.FlushQueuedRequests();
         Assert.Equal(9, _backend.Heard.Count);
@@ -90,7 +90,7 @@ public sealed class CallTests : IDisposable
         Assert.Equal((younger, older), (PlayFabUtils.IsVersionYounger(version), PlayFabUtils.IsVersionOlder(version)));
     }
 
-    /// <summary>Notes each call and grants it.</summary>
+    /// <summary>A backend that records each call and grants it.</summary>
     private sealed class RecordingBackend : IGameBackend
     {
         private readonly Queue<Action> _answers = [];

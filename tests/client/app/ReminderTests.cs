@@ -11,7 +11,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
 {
     private readonly string _profile = Directory.CreateTempSubdirectory("undercut-reminders").FullName;
 
-    /// <summary>Deletes the list of reminders, too, so that a notifier that still runs ends.</summary>
+    /// <summary>Also deletes the list of reminders, which ends a notifier process that is still running.</summary>
     void IDisposable.Dispose()
     {
         Dispose();
@@ -25,7 +25,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         parts.Building[(int)part] = new() { EndTime = DateTimeUtility.GetUTCMilliseconds(ServerTime.ConvertLocalTimeToServerTime(Services.Current.Clock.UtcNow + left)) };
     }
 
-    /// <summary>Ends all work of the team, so that there are only reminders of what the test starts.</summary>
+    /// <summary>Ends all work in the team's factory, so that the test only gets reminders of work that it starts itself.</summary>
     private static void Rest()
     {
         var game = Game.instance;
@@ -155,7 +155,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         Assert.True(SpinWait.SpinUntil(() => bus.Shown.Count > 0, 20_000));
         Assert.Equal(("Undercut", "The new gearbox is finished."), bus.Shown[0]);
 
-        // The player is back: the old reminder is closed, and the next one doesn't come.
+        // The player has come back to the game: the old reminder is closed, and the next one isn't shown.
         Rest();
         Build(PartType.Brakes, TimeSpan.FromSeconds(10));
         notifications.ScheduleNotifications();
@@ -189,7 +189,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 }
 
-/// <summary>A desktop session with a single service. It notes the notifications, and which programs keep the screen on.</summary>
+/// <summary>A private D-Bus that stands for the desktop session. It records notifications, and which programs keep the screen on.</summary>
 public sealed class PrivateBus : IPathMethodHandler, IDisposable
 {
     private readonly Process _daemon;

@@ -1,6 +1,6 @@
 namespace Tests;
 
-/// <summary>Memory can only be compared while no other test uses any.</summary>
+/// <summary>Excludes these tests from running in parallel, because they compare the memory in use.</summary>
 [CollectionDefinition("Alone", DisableParallelization = true)]
 public sealed class NotParallel;
 

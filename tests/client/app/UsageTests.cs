@@ -5,7 +5,7 @@ using Harbrook.TallyhornEvents;
 
 namespace Tests;
 
-/// <summary>What is recorded of the player, in the whole game with its backend.</summary>
+/// <summary>Which usage events are recorded about the player, tested in the whole game with its backend.</summary>
 public sealed class UsageTests : IDisposable
 {
     private readonly string _profile = Directory.CreateTempSubdirectory("undercut-usage-").FullName;
@@ -99,7 +99,9 @@ public sealed class UsageTests : IDisposable
         run.RunUntil(() => StoredEvents.Exists(entry => entry.Type == "match"));
     }
 
-    /// <summary>A collector that answers as the test wants, and takes down what came.</summary>
+    /// <summary>
+    /// A stand-in for the server that collects usage events. It gives the answer that the test has set, and stores what it receives.
+    /// </summary>
     private sealed class Collector : HttpMessageHandler
     {
         public System.Net.HttpStatusCode Answer;
@@ -130,7 +132,7 @@ public sealed class UsageTests : IDisposable
         library.Update(1);
         Assert.Equal((waiting, dropped), (library.Waiting, library.Dropped));
 
-        // The next attempt comes only after a while, and keeps the order.
+        // The library waits before it sends the events again, and keeps their order.
         library.Update(2);
         Assert.Single(collector.Bodies);
         library.Update(60);

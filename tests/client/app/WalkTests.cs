@@ -2,7 +2,7 @@ namespace Tests;
 
 public class WalkTests
 {
-    /// <summary>Longer walks are taken by hand: see <c>./play --press</c>.</summary>
+    /// <summary>Presses 100 random controls. For longer runs, see <c>./play --press</c>.</summary>
     [Fact]
     public void Everything_holds_whatever_is_pressed()
     {

@@ -83,7 +83,7 @@ public class AudioTests : TestRun
         Assert.Equal([8, 9, 10, 11, 12], Sound.Engines.Select(engine => engine.Seed).Order());
         Assert.Equal(10, Sound.Engines.MaxBy(engine => engine.Left)!.Seed);
 
-        // The camera jumps: the engines that were heard fade out while the others fade in.
+        // The camera jumps to another car. The engine sounds near the old one fade out, while those near the new one fade in.
         Drive(followed: 0, 1);
         Assert.Equal(10, Sound.Engines.Length);
         Drive(followed: 0, 30);

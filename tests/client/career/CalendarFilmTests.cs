@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace Tests.CareerPages;
 
-/// <summary>Films in which days, weeks and seasons pass in the whole game, from its start. Nothing may be announced twice.</summary>
+/// <summary>Plays scripts from tests/films in which days, weeks and season passes end in the whole game. No message may appear twice.</summary>
 public class CalendarFilmTests
 {
     [Theory]

@@ -54,7 +54,7 @@ public class CareerPageTests : InterfaceTest
             Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)!.Name);
     }
 
-    /// <summary>In the last seconds before a start nobody can enter, and every button for it says so until the start is over.</summary>
+    /// <summary>Nobody can enter a race in the last seconds before its start. All buttons for it say so until the race has started.</summary>
     [Theory]
     [InlineData(GameModes.Championship, UIScreenType.CalendarScreen, "Enter Race")]
     [InlineData(GameModes.Exhibition, UIScreenType.ExhibitionRaceScreen, "Enter Race")]
@@ -213,7 +213,7 @@ public class CareerPageTests : InterfaceTest
         page.costSelection.selection.IncrementValue();
         Assert.True(page.offerButton.Interactable);
 
-        // The same offer can't be made again by leaving the page and coming back, either.
+        // The player can't make the same offer again, even after he has left the page and come back.
         Manager.ChangeScreen(UIScreenType.HomeScreen);
         Assert.True(RunUntil(() => Manager.currentScreen is HomeScreen));
         ContractNegotiationScreen.OpenWithDriver(driver);
@@ -319,7 +319,7 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void A_banned_strategy_can_be_put_on_a_car_but_not_while_a_race_waits_that_forbids_it()
     {
-        // High enough for every strategy that can be banned.
+        // Sets a series in which all strategies that can be banned are available.
         var series = CareerProgress.data!.Series;
         CareerProgress.data.Series = 5;
         Game.instance.raceQueueManager.RemoveFromQueue(true);

@@ -24,7 +24,7 @@ public class CollectionTests
     public void Whatever_is_collected_is_paid_once_and_the_wallet_shows_what_the_backend_has(int frames)
     {
         using var run = new RaceRun();
-        // A Monday on which the week and a tournament have been counted.
+        // Moves the clock to a Monday, when the results of the last week and tournament are final.
         var now = Services.Current.Clock.UtcNow;
         run.MoveClock(Calendar.WeekStart(Calendar.WeekIndex(now) + 1).AddHours(3) - now);
         Change(call =>
@@ -45,7 +45,7 @@ public class CollectionTests
             run.Restart();
             var after = Record();
             Assert.Equal(after, Wallet());
-            // If the game was killed before the backend heard of it, the reward still waits.
+            // If the game was killed before the backend received the request, the reward can still be collected.
             if (after == before) Collect(collect);
             var paid = Record();
             Assert.True(paid.Money >= before.Money && paid.Tokens >= before.Tokens && paid != before, name);

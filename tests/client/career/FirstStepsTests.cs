@@ -5,7 +5,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>The way of a newcomer from his first car to free play.</summary>
+/// <summary>The tutorial, from the choice of the first car to free play.</summary>
 public sealed class FirstStepsTests : IDisposable
 {
     private static readonly List<AuthoredTutorialStep> Steps = AuthoredTutorialStep.ReadAll(ContentFolder.Root);
@@ -28,7 +28,8 @@ public sealed class FirstStepsTests : IDisposable
                 if (!words[text].Any()) Say($"there is no text {text}");
                 else if (words[text].First().Texts.Any(said => said.Split(' ').Length > 20)) Say($"{text} is too long to read in a race");
 
-            // A checkpoint is stored before the step's other actions are done, so a player whose game ends in between would miss them.
+            // A checkpoint is stored before the step's other actions are carried out. If the game were
+            // closed in between, the player would miss them, so a checkpoint mustn't have such actions.
             if (step.isCheckpoint && step.Actions.Any(action => action is OnCompleteAction.GoToRace1 or OnCompleteAction.GoToRace2 or OnCompleteAction.GoToRace3
                 or OnCompleteAction.EndTutorialSession or OnCompleteAction.OpenDilemma or OnCompleteAction.PromoteFromTutorialChampionship)) Say("keeps what has not happened yet");
             if (step.Actions.Contains(OnCompleteAction.ChangeScreen) && !Enum.IsDefined(typeof(UIScreenType), Enum.TryParse<UIScreenType>(step.ChangeTo, out var next) ? next : -2)) Say("leads nowhere");
@@ -41,10 +42,11 @@ public sealed class FirstStepsTests : IDisposable
         foreach (var tip in AuthoredTip.ReadAll(ContentFolder.Root))
             if (!Enum.IsDefined(typeof(UIScreenType), tip.Screen) || !words[tip.Text].Any()) faults.Add($"the advice {tip.Id} on {tip.Screen}");
 
-        // After a checkpoint the game can be started again, and then goes on at home or before the very first race.
+        // After a restart, the tutorial goes on from the last checkpoint, on the home screen or
+        // before the first race. So the step after a checkpoint must belong to one of these pages.
         foreach (var (step, after) in Steps.Zip(Steps.Skip(1)))
             if (step.isCheckpoint && after.Screen is not ("HomeScreen" or "CircuitOverviewScreen")) faults.Add($"{after.Id} {after.Label}: no start leads to {after.Screen}");
-        // A step that completes by itself would choose the car for the player.
+        // The step in which the player chooses his car mustn't complete by itself, because the game would then choose for him.
         if (Steps.FindLast(step => step.Screen == nameof(TutorialChooseCarScreen)) is not { Completion: UITutorialStep.CompletionMethod.PartBuildFinished, isCheckpoint: true }) faults.Add("the car is not chosen by the player");
         Assert.Empty(faults);
         Assert.Equal(Steps.Count, Steps.Select(step => step.Id).Distinct().Count());
@@ -78,7 +80,7 @@ public sealed class FirstStepsTests : IDisposable
                 || ui.currentScreen is HomeScreen && !Game.instance.tutorialManager.isRingFenceMode);
     }
 
-    /// <summary>The game was closed after the answer, but before the step was stored.</summary>
+    /// <summary>The game was closed after the player had answered the question, but before the tutorial step was stored.</summary>
     [Fact]
     public void A_question_that_was_answered_keeps_nobody_back()
     {
@@ -98,7 +100,7 @@ public sealed class FirstStepsTests : IDisposable
         Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRace }, 900), StartedGame.Screen);
     }
 
-    /// <summary>The department was levelled up, then the game was closed: only the part is still to be built.</summary>
+    /// <summary>The game was closed after the department had been levelled up, so only the part is still to be built.</summary>
     [Fact]
     public void A_levelled_department_still_waits_for_its_first_part()
     {
@@ -128,7 +130,7 @@ public sealed class FirstStepsTests : IDisposable
         Assert.Equal([firstPart, workshop, build], shown);
         Assert.True(DriverContracts.IsFirstSigning);
 
-        // A player who leaves the lesson with Escape can use the page like any other.
+        // A player who closes a tutorial step with Escape can use the page like any other.
         foreach (var page in new[] { nameof(CarScreen), nameof(HomeScreen) })
         {
             game.World.RunFrames(30);
@@ -141,7 +143,10 @@ public sealed class FirstStepsTests : IDisposable
         Assert.False(Game.instance.tutorialManager.tutorialHolder!.AnyFullScreenTutorialActive());
     }
 
-    /// <summary>Otherwise a player who decides against levelling up would be urged to pay for a part that is no better.</summary>
+    /// <summary>
+    /// The tutorial only asks the player to build a part if he has levelled up the
+    /// department, because the part would otherwise be no better than his own.
+    /// </summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -180,7 +185,10 @@ public sealed class FirstStepsTests : IDisposable
         Assert.Equal(levels, Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: build });
     }
 
-    /// <summary>Otherwise "Somebody wants to drive for you" would come when that driver has long been in the team.</summary>
+    /// <summary>
+    /// The tutorial skips what the player has already done. Otherwise "Somebody wants
+    /// to drive for you" would appear long after that driver has joined the team.
+    /// </summary>
     [Theory]
     [InlineData(true, 48, 3)]
     [InlineData(false, 49, 8)]

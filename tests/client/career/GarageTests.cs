@@ -5,7 +5,7 @@ using Tests.Interface;
 
 namespace Tests.CareerPages;
 
-/// <summary>What a player does to his cars between two races, by clicks and against the real backend.</summary>
+/// <summary>What a player does to his cars between races, tested with clicks and the real backend.</summary>
 public class GarageTests : InterfaceTest
 {
     private static PlayerTeam Team => Game.instance.player.team;
@@ -115,7 +115,7 @@ public class GarageTests : InterfaceTest
         var told = Dialogs.GetDialog<HQProjectUnlockedDialogBox>()!;
         Assert.False(told.IsActive());
 
-        // Nothing runs meanwhile; the backend finishes the work at the next login.
+        // No frames are run meanwhile, so it is the backend that finishes the work at the next login.
         Services.Current.Clock.Move(TimeSpan.FromMinutes(11));
         ChangeAndReload(call => Backend.CareerUpkeep.FinishWork(call));
         Assert.True(RunUntil(() => told.IsActive()));
@@ -341,7 +341,7 @@ public class GarageTests : InterfaceTest
         Assert.InRange(PartsManager.GetBuildTimeRemaining(built).TotalMinutes, 0, usual * .51);
     }
 
-    /// <summary>The player can still recycle the part for materials.</summary>
+    /// <summary>Parts can be built even if no car needs them, because the player can recycle them for materials.</summary>
     [Fact]
     public void A_part_that_no_car_needs_can_be_built_by_whoever_has_read_that()
     {
@@ -431,14 +431,14 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_team_of_the_top_series_builds_its_engine_through_a_week_and_begins_another_one()
     {
-        // Only the pages are updated here, so what watches the clock has to be updated by hand.
+        // The test only updates the pages, so it has to update the engine manager itself.
         static bool Watched(bool done)
         {
             Game.instance.customEngineManager.Update();
             return done;
         }
 
-        // A Monday, so that a whole week lies ahead.
+        // Moves the clock to a Monday, so that the whole week is left.
         var clock = Services.Current.Clock;
         var today = Calendar.DayIndex(clock.UtcNow);
         clock.Hold(Calendar.DayStart(today + TournamentClock.TotalDays - today % TournamentClock.TotalDays).AddHours(3));
@@ -470,7 +470,7 @@ public class GarageTests : InterfaceTest
         Assert.True(RunUntil(() => name.invalidNameReason.Text.Length > 0));
         name.Hide();
 
-        // One step ends while the player looks at something else: he hears of it as soon as he is back. The next one is rushed.
+        // The first upgrade is finished while the player is on another page, and he is told when he comes back. The second one is rushed.
         for (var column = 0; column < 2; column++)
         {
             page.tree.Select(column * 10);
@@ -500,7 +500,7 @@ public class GarageTests : InterfaceTest
         }
         clock.Move(TournamentClock.Start(CustomEngineManager.Today.ID).AddHours(6) - clock.UtcNow);
 
-        // The next day opens another column, even if the page is open already, and the next week brings another engine.
+        // Each day unlocks another column of upgrades, even if the page is already open. The next week brings a new engine.
         Assert.Equal(Project.State.Locked, engines.GetUpgradeState(3, 0));
         clock.Move(TimeSpan.FromDays(1));
         RunSeconds(1);

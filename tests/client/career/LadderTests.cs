@@ -4,7 +4,7 @@ using GameModes = VLTShared.GameModes;
 
 namespace Tests.CareerPages;
 
-/// <summary>Races of the career to their end, and what they lead to.</summary>
+/// <summary>Whole championship races and what follows from them: points, promotions and new ranks.</summary>
 public class LadderTests
 {
     private static UIManager UI => UIManager.instance;
@@ -74,7 +74,7 @@ public class LadderTests
         // The dialog about the top tier has been shown, so it doesn't open again at home.
         Assert.False(EndGameDialogBox.IsDue);
 
-        // The state after the race that brought the promotion: the championship is still the old one.
+        // Sets the state after the race that brought the promotion, when the player hasn't joined the new championship yet.
         static void Arrive(PlayerChampionshipData progress) => (progress.Series, progress.HasJoinedSeries, progress.Promoted) = (6, false, true);
     }
 
@@ -117,7 +117,7 @@ public class LadderTests
         queue.PayForRace(GameModes.Championship, () => queue.Enter(GameModes.Championship));
         run.RunUntil(() => queue.isInQueue);
 
-        // A player who opens the tournament's shop meanwhile is told once why he can't buy anything.
+        // A player who opens the tournament's shop then is told once why he can't buy anything.
         UI.ChangeScreen(UIScreenType.MastersStoreScreen);
         var notice = UI.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()!;
         run.RunUntil(notice.IsActive);
@@ -146,12 +146,12 @@ public class LadderTests
         Assert.Equal(200 / 220f, way.pointsSlider.Value, 2);
         Assert.Equal(20, Game.instance.playerRank.PointsToNextRank);
 
-        // The page promises no bonus that was paid already.
+        // The page doesn't promise promotion bonuses that were already paid.
         UI.dialogBoxManager.HideAll(true);
         UI.ChangeScreen(UIScreenType.RankOverviewScreen);
         Assert.Equal([true, true, false, false, false, false], run.CurrentScreen<RankOverviewScreen>().Node.Below<UIRankPay>().Select(metal => metal.promotionBonus.Text == "Yours"));
 
-        // The races of a new rank open one after the other, and the newest one is always the next.
+        // The races of a new rank are unlocked one by one, and the newest one is always selected.
         CareerProgress.SetEndgameChampionship(66);
         foreach (var driven in new[] { 0, 1 })
         {
@@ -179,7 +179,9 @@ public class LadderTests
         run.RunUntil(() => rank.Node.Below<Engine.Label>(alsoInactive: false).Any(label => label.Text == $"+{PostRaceRewards.GetPostRaceRewards()!.RankPoints - 1000}"));
     }
 
-    /// <summary>In careers of earlier versions all races are open from the start, each with a 0 until it is driven.</summary>
+    /// <summary>
+    /// In careers of earlier versions, all races are unlocked from the start. Each has the result 0 until the player has driven it.
+    /// </summary>
     [Theory]
     [InlineData(1, 2)]
     [InlineData(3, 0)]

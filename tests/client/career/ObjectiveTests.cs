@@ -3,7 +3,7 @@ using Tests.Interface;
 
 namespace Tests;
 
-/// <summary>The tasks of a day and of the training.</summary>
+/// <summary>Daily tasks and training tasks.</summary>
 public sealed class ObjectiveTests : InterfaceTest
 {
     private static ItemInstance Card(string itemClass) => new() { ItemClass = itemClass };

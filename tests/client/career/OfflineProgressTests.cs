@@ -4,7 +4,7 @@ using Notification = PopupNotificationQueue.NotificationType;
 
 namespace Tests.CareerPages;
 
-/// <summary>What a start tells of the time when the game was closed, and what a promotion changes at once.</summary>
+/// <summary>Messages at the start about what has happened while the game was closed, and the immediate effects of a promotion.</summary>
 public class OfflineProgressTests : InterfaceTest
 {
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
@@ -16,7 +16,7 @@ public class OfflineProgressTests : InterfaceTest
         factory.Setup(new() { ProjectInProgress = new() { ProjectID = 1 } });
         Queue.RemoveNotification(Notification.ProjectFinished);
 
-        // The next start only gets the factory's state after the project has ended.
+        // Until the next start, the game still has the factory's state from before the project ended.
         Assert.True(IsTold());
         Assert.True(IsTold());
         factory.Setup(new() { CompletedProjects = [1] });
@@ -108,7 +108,7 @@ public class OfflineProgressTests : InterfaceTest
         var driver = Game.instance.player.team.driver1!;
         driver.UpdateTemporaryTraits([]);
         var (usual, clock) = (Skills(), Services.Current.Clock);
-        // The machine's clock was set, and only after that did the game ask the service for the time.
+        // The machine's clock was changed before the game asked the service for the time, so the game's time differs from the machine's.
         Game.instance.inventoryManager.Update();
         Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
         driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.Milliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);

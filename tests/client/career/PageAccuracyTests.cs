@@ -90,7 +90,7 @@ public class PageAccuracyTests : InterfaceTest
         ];
         Assert.All(cars, car => Assert.All(tasks[car.carIndex], task => Assert.Contains(car.driver!.lastName, UIAssistantItem.TextOf(task))));
 
-        // The task's button leads to this driver's car, whichever car the player looked at last.
+        // The button of a driver's task opens the page of his car, whichever car the player looked at last.
         foreach (var car in cars)
         {
             var task = Dialogs.GetDialog<AssistantDialogBox>()!.driverItems[0];

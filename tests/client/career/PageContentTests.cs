@@ -3,7 +3,7 @@ using Tests.Interface;
 
 namespace Tests.CareerPages;
 
-/// <summary>Pages show everything that there is, and follow changes while they are open.</summary>
+/// <summary>Pages show all entries that exist, and update them while they are open.</summary>
 public class PageContentTests : InterfaceTest
 {
     private static Headquarters Factory => Game.instance.headquarters;
@@ -230,7 +230,7 @@ public class PageContentTests : InterfaceTest
         Assert.Equal(GameUtility.OrdinalString(place + 1), panel.player.teamPosition.Text);
     }
 
-    /// <summary>Such a name may contain characters that no font of the game has.</summary>
+    /// <summary>Team names from earlier versions may contain characters that the game's fonts don't have.</summary>
     [Fact]
     public void An_older_name_can_be_changed_to_what_is_seen_of_it()
     {
@@ -265,7 +265,7 @@ public class PageContentTests : InterfaceTest
             RunSeconds(1);
         }
 
-        // Spaces around it make no other name.
+        // A name that differs only in spaces at its ends doesn't count as a new name.
         page.OnNameChanged("Early Shift ");
         Assert.False(page.purchaseButton.button.Interactable);
     }

@@ -3,7 +3,7 @@ using Tests.Interface;
 
 namespace Tests.CareerPages;
 
-/// <summary>Everything that costs money takes the price on its button, and only once.</summary>
+/// <summary>Every paid action costs what its button says, and is paid only once.</summary>
 public class PaidActionTests : InterfaceTest
 {
     private static readonly Dictionary<string, (UIScreenType Page, Func<UIScreen, UIPurchaseButton> Button)> Actions = new()
@@ -49,7 +49,7 @@ public class PaidActionTests : InterfaceTest
         Assert.Equal(price, Game.instance.financeManager.money);
     }
 
-    /// <summary>The money was spent elsewhere, and the game hasn't heard of it.</summary>
+    /// <summary>The money was already spent on another machine, and this game doesn't know that.</summary>
     [Theory, MemberData(nameof(Names))]
     public void Nobody_waits_for_what_was_refused(string action)
     {
@@ -89,7 +89,10 @@ public class PaidActionTests : InterfaceTest
         }
     }
 
-    /// <summary>The wallet counts down before the payment is made, and the player can open another purchase meanwhile.</summary>
+    /// <summary>
+    /// After the player has confirmed a price, the wallet counts down first.
+    /// Meanwhile he can open another purchase, which mustn't be paid as well.
+    /// </summary>
     [Fact]
     public void A_yes_to_one_price_pays_for_nothing_that_is_asked_after_it()
     {
@@ -244,7 +247,7 @@ public class PaidActionTests : InterfaceTest
         Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
         Assert.Equal(80, AfterRaceTests.Amount(question.transactionEntry.money));
 
-        // A team that can't afford the contract renews it for the money that it has left, even with a driver who wants new terms.
+        // A team that can't afford a new contract can renew it for the money that it has left, even if the driver wants new terms.
         driver.state.Renew = false;
         Game.instance.financeManager.SetTokens(0, false);
         Assert.False(dialog.drivers[0].renewButton!.Node.Active);

@@ -4,7 +4,7 @@ using Tests.Interface;
 
 namespace Tests.CareerPages;
 
-/// <summary>What happens to an open page when time changes what it shows.</summary>
+/// <summary>Open pages when a day, a week, an offer or a piece of work ends.</summary>
 public class PassingTimeTests : InterfaceTest
 {
     private static VLTShared.GameClock Time => Services.Current.Clock;
@@ -26,7 +26,10 @@ public class PassingTimeTests : InterfaceTest
         Assert.Empty(pass.playerData.freeClaims);
     }
 
-    /// <summary>An answer from just before the backend's daily reset still describes the old pass.</summary>
+    /// <summary>
+    /// The game asks again for the season pass if the answer was sent just
+    /// before the backend's daily reset, and still describes the old pass.
+    /// </summary>
     [Fact]
     public void The_next_season_pass_comes_with_its_first_day()
     {
@@ -41,7 +44,7 @@ public class PassingTimeTests : InterfaceTest
         }));
     }
 
-    /// <summary>What came with the login is yesterday's by the time that the game has loaded.</summary>
+    /// <summary>The tournament and the liveries that came with the login are out of date if the day ends while the game loads.</summary>
     [Fact]
     public void A_day_that_turns_during_the_start_has_its_own_tournament_and_liveries()
     {
@@ -159,7 +162,10 @@ public class PassingTimeTests : InterfaceTest
         Assert.True(RunUntil(() => engines.customEngine!.Data.TournamentID == CustomEngineManager.Today.ID));
     }
 
-    /// <summary>The engine gets the upgrade only when the player has closed the message, and nothing else can be researched until then.</summary>
+    /// <summary>
+    /// The engine gets the researched upgrade only when the player has closed
+    /// the message about it. Until then, nothing else can be researched.
+    /// </summary>
     [Fact]
     public void A_finished_research_is_told_again_when_a_race_has_closed_its_news()
     {
@@ -177,7 +183,10 @@ public class PassingTimeTests : InterfaceTest
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished));
     }
 
-    /// <summary>Nothing is announced to a player who waits for a race. He may race again, or see the car elsewhere, before he is told.</summary>
+    /// <summary>
+    /// A car that the player has won isn't announced while he waits for a race. By
+    /// the time he is told, he may have raced again, or seen the car elsewhere.
+    /// </summary>
     [Fact]
     public void A_car_that_was_won_some_races_ago_is_still_the_one_that_is_announced()
     {
@@ -233,7 +242,7 @@ public class PassingTimeTests : InterfaceTest
         else GenericConfirmationDialogBox.ShowMessage(Texts.NotPossibleNowTitle, Texts.NotPossibleNow, Texts.Ok);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
-        // Paying for the next race has given the fee back already.
+        // Paying for the next race has already refunded the last fee.
         Game.instance.raceQueueManager.Enter(VLTShared.GameModes.Championship);
         Assert.False(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }
@@ -263,7 +272,10 @@ public class PassingTimeTests : InterfaceTest
         Assert.False(row.IsActive());
     }
 
-    /// <summary>Pages are drawn anew when the machine's clock is set, for example, or when a request is refused.</summary>
+    /// <summary>
+    /// A page may be refreshed at any time, for example when the machine's clock is
+    /// set, or when a request is refused. It must then show the same thing as before.
+    /// </summary>
     [Fact]
     public void A_page_that_is_drawn_anew_is_still_about_the_same()
     {
@@ -408,7 +420,7 @@ public class PassingTimeTests : InterfaceTest
         Assert.Equal(composed, talks.costSelection.index);
         FaultyBackend.Repair();
 
-        // Patience that the driver has lost is shown at once.
+        // The page shows at once that the driver has lost patience.
         driver.state.Patience--;
         Manager.RefreshCurrentPage();
         Assert.Equal(1, talks.patience.Filled);

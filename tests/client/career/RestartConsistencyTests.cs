@@ -7,7 +7,7 @@ using GameModes = VLTShared.GameModes;
 
 namespace Tests.CareerPages;
 
-/// <summary>The game keeps copies of what the backend has. Whatever the player does, the next start must know the same as the running game.</summary>
+/// <summary>The game keeps copies of the backend's data. Whatever the player does, these copies must equal what the next start would load.</summary>
 public class RestartConsistencyTests
 {
     private static Game Game => Game.instance;
@@ -25,7 +25,7 @@ public class RestartConsistencyTests
             NewAccount.Season(call, tier - 1);
             (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 9_000);
             Array.Fill(call.Materials.DevItems, 900);
-            // The round's last sponsor has paid.
+            // The team has completed all tiers of sponsors. After its next race, it can choose one of the first tier again.
             (call.Sponsor.state, call.Sponsor.tier) = (SponsorState.Locked, 1);
         });
         run.MoveClock(RaceRun.UntilEvent(eventData => eventData.hasTeamSelect));
@@ -50,7 +50,8 @@ public class RestartConsistencyTests
             run.ContinueUntil(() => IsHome);
             After("a race that was given up");
 
-            // The computer drives on. The player looks at the result only after he has got another reward.
+            // The player closes the game during the race, and the computer finishes it.
+            // After the restart he collects another reward before he looks at the result.
             run.MoveClock();
             run.CareerRace();
             run.RunUntil(() => RaceRun.View.Lap == 1);
@@ -107,7 +108,7 @@ public class RestartConsistencyTests
                 ("a vote", () => Game.gmaManager.CastPublicVote(0)),
                 ("a level of the season pass", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => { })),
                 ("a membership", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("viptoken_silver")!)),
-                // Claimed, too, so that nothing is left that the pass would pay at its end.
+                // The member's reward is claimed, too, so that the season pass has nothing left to pay at its end.
                 ("a member's level", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Premium, (_, _) => { })),
                 ("a car", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("classiccar")!)),
                 ("a lent team", () => Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[1], () => { })),
@@ -191,12 +192,12 @@ public class RestartConsistencyTests
         // The race that is running or was entered, and the current page.
         "stateManager", "sessionManager", "vehicleManager", "localSimManager", "championship", "weatherManager", "teamManager", "carRaceTraits",
         "mRivalID", "mPlayerData", "mQualifyingData", "mSimulationTeam", "Q1", "Q2", "raceIndex", "paidFee", "isInQueue", "mIsShowingCountdownDialog",
-        // What is announced or shown only once.
+        // Messages that the game shows only once.
         "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "untoldParts", "numSessionRaces", "mPreviousPoints",
-        // Asked for anew whenever a page shows it: boards, shelves, counts, applicants.
+        // Data that pages request again whenever they open: leaderboards, shop offers, counts, applicants.
         "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "mAnswers", "numberOfOnlinePlayers",
         "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints", "Masters", "GMAOptionA", "Applicants", "ApplicantRefreshTime",
-        // Read once at the start, or worked out when needed.
+        // Data that is loaded once at the start, or computed when it is needed.
         "_texts", "loginData", "playerDeck", "headquartersData", "UpsellPriorities", "mFullName", "mCarParts", "mRoutines",
         // Values that follow the clock.
         "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mRaceOfClock", "mHasEventData", "mNextT7BanEvent", "nextEventRaceIndex", "mAskedForCycle",
@@ -214,7 +215,7 @@ public class RestartConsistencyTests
         Directory.CreateDirectory(RunOptions.CareerIn(copy));
         CareerBackups.Copy(Path.Combine(RunOptions.CareerIn(profile), SqliteStorage.FileName), Path.Combine(RunOptions.CareerIn(copy), SqliteStorage.FileName));
 
-        // Each game has its own thread.
+        // The second game runs on a separate thread, because a game's services belong to its thread.
         var differences = new List<string>();
         var next = new Thread(() =>
         {

@@ -4,7 +4,7 @@ using Notification = PopupNotificationQueue.NotificationType;
 
 namespace Tests.CareerPages;
 
-/// <summary>What players get and are told when they come back.</summary>
+/// <summary>The rewards and messages that players get when they come back to the game.</summary>
 public class ReturningPlayerTests : InterfaceTest
 {
     [Fact]
@@ -71,8 +71,8 @@ public class ReturningPlayerTests : InterfaceTest
     }
 
     /// <summary>
-    /// Joining a championship is such a case: the game asks the backend while
-    /// the home screen is open, and the answer brings questions of the press.
+    /// Messages that arrive while the game waits for the backend are shown right after the answer.
+    /// This happens when the player joins a championship, because press questions follow from it.
     /// </summary>
     [Fact]
     public void What_comes_while_the_backend_is_asked_is_told_right_after()
@@ -144,7 +144,10 @@ public class ReturningPlayerTests : InterfaceTest
         Assert.False(Dialogs.IsDialogOpen());
     }
 
-    /// <summary>Otherwise the second click of a double-click would answer a message that the player hasn't seen.</summary>
+    /// <summary>
+    /// No message opens while the player presses the mouse button. Otherwise the
+    /// second click of a double-click would close a message that he hasn't seen.
+    /// </summary>
     [Fact]
     public void Nothing_comes_up_under_a_press()
     {
@@ -178,7 +181,7 @@ public class ReturningPlayerTests : InterfaceTest
         Assert.Null(profiles.AssignProfileImage("Nobody"));
     }
 
-    /// <summary>The player stands in series 2 and has read the news up to a minute ago.</summary>
+    /// <summary>The player is in series 2, and has read all news that is more than a minute old.</summary>
     [Theory]
     [InlineData(-30, "{}", true, true)]
     [InlineData(-90, "{}", false, true)]
@@ -197,7 +200,10 @@ public class ReturningPlayerTests : InterfaceTest
         Assert.Equal((atStart, whenAsked), (news.IsNewItemValid(item, out _, false), news.IsNewItemValid(item, out _, true)));
     }
 
-    /// <summary>Otherwise, until the next start, every timer would be off by as long as the machine slept.</summary>
+    /// <summary>
+    /// If the machine sleeps while the game asks for the time, its clock must still be right afterwards.
+    /// Otherwise every timer would be wrong until the next start, by as long as the machine slept.
+    /// </summary>
     [Fact]
     public void A_machine_that_sleeps_while_the_game_asks_for_the_time_doesnt_set_the_clocks_apart()
     {

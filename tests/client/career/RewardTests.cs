@@ -11,7 +11,7 @@ public class RewardTests : InterfaceTest
     {
         var (game, user) = (Game.instance, Game.instance.userDataManager);
         OpenScreen(UIScreenType.HomeScreen);
-        game.financeManager.SetMoney(90, true);    // one race behind the backend
+        game.financeManager.SetMoney(90, true);    // the game's balance doesn't include the last race's prize yet
         var livery = CarRenderManager.instance.liveryData!.First(entry => !user.vehicleOwnership.IsLiveryOwned(entry.ID)).ID;
         List<GlobalPlayerResult> granted =
         [

@@ -37,7 +37,7 @@ public class ShopPageTests : InterfaceTest
         Assert.Equal(Stored(), (Game.instance.financeManager.money, Game.instance.financeManager.tokens));
     }
 
-    /// <summary>The shop gets new goods while the player is asked to confirm.</summary>
+    /// <summary>The shop's offers change while the player is asked to confirm a purchase.</summary>
     [Fact]
     public void What_was_confirmed_is_bought_or_nothing()
     {
@@ -98,7 +98,10 @@ public class ShopPageTests : InterfaceTest
         Assert.True(page.applyObject.Active);
     }
 
-    /// <summary>The livery that was tried on stays selected, even if another one comes first in its pack.</summary>
+    /// <summary>
+    /// The livery that the player has tried on stays selected after he
+    /// has bought a pack, even if another livery comes first in the pack.
+    /// </summary>
     [Fact]
     public void Liveries_that_are_bought_from_the_wardrobe_can_be_worn_there_at_once()
     {
@@ -121,7 +124,7 @@ public class ShopPageTests : InterfaceTest
         Assert.True(page.applyObject.Active);
         Assert.False(page.purchaseObject.Active);
 
-        // Another livery that the player gets there is tried on, too, whichever one he uses.
+        // If the player gets another livery on this page, the page previews it, whichever one he uses.
         var other = page.variantEntries.Find(each => each.Node.Active && !InventoryManager.IsLiveryOwned(each.GetLivery()!.ID))!.GetLivery()!;
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = other.ID }));
         RunSeconds(1);

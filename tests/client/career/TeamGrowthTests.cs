@@ -11,7 +11,7 @@ public class TeamGrowthTests : InterfaceTest
 {
     private static PlayerTeam Team => Game.instance.player.team;
 
-    /// <summary>The team as the backend would send it into a race.</summary>
+    /// <summary>The team's race statistics, as the backend would send them to a race.</summary>
     private TeamRaceStats RaceDeck()
     {
         TeamRaceStats? deck = null;
@@ -181,7 +181,8 @@ public class TeamGrowthTests : InterfaceTest
         renewal.driverEntries[0].newTermsButton.Clicked.Raise();
         Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen && !renewal.Node.Active));
 
-        // "Your drivers" can lead from there to the talks with the other driver. The page must then show him, because he gets the offer.
+        // On this page, the "Your drivers" dialog can open the negotiations with
+        // the other driver. The page must then show him, because he gets the offer.
         ContractNegotiationScreen.OpenWithDriver(Team.driver2!);
         Assert.Equal(Team.driver2!.itemId, ((ContractNegotiationScreen)Manager.currentScreen!).driver.driverID);
     }
@@ -289,7 +290,7 @@ public class TeamGrowthTests : InterfaceTest
         DriverContracts.SetContractOptions(0, 0, 0, 0);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.InDriverHireState));
 
-        // The driver still waits to sign after the player has been in the shop.
+        // The driver who has accepted an offer still waits to sign it after the player has visited the shop.
         foreach (var next in new[] { UIScreenType.StoreScreen, UIScreenType.ReplaceStaffScreen })
         {
             Manager.ChangeScreen(UIScreenType.HomeScreen);
@@ -297,12 +298,12 @@ public class TeamGrowthTests : InterfaceTest
             RunSeconds(1);
             OpenScreen(next);
         }
-        // The page of a driver who has agreed leads straight to his signature, without new talks.
+        // The page of a driver who has accepted an offer leads straight to the signing, without new negotiations.
         DriverDetailsScreen.OpenWithDriver(Game.instance.inventoryManager.GetDriverCard(driver.itemId)!);
         Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
         ((DriverDetailsScreen)Manager.currentScreen!).hireButton.Clicked.Raise();
         Assert.True(RunUntil(() => Manager.currentScreen is ReplaceStaffScreen && !Manager.isChangingScreen));
-        // A player who can't afford the driver any more isn't led to him, but can race first.
+        // A player who can no longer afford the driver isn't sent to sign him, but can race first.
         var wallet = Game.instance.financeManager;
         foreach (var (money, asked) in new[] { (0, false), (wallet.money, true) })
         {
@@ -312,7 +313,8 @@ public class TeamGrowthTests : InterfaceTest
             RunSeconds(3);
             Assert.Equal(asked, Manager.currentScreen is ReplaceStaffScreen);
         }
-        // The driver who was chosen to leave does leave, even if the page is drawn anew before the contract is signed, as at the daily reset.
+        // The driver whom the player has chosen to replace does leave, even if the
+        // page is refreshed before the contract is signed, as at the daily reset.
         var page = (ReplaceStaffScreen)Manager.currentScreen!;
         page.selection.IncrementValue();
         var car = page.selection.index;

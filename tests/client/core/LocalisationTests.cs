@@ -65,7 +65,7 @@ public class LocalisationTests : TestRun
         Assert.Equal("KRD_Frontend_99999999", label.Text);
         Assert.Equal("", Localisation.Localise("KRD_Frontend_99999999"));
 
-        // Without a subject, the placeholder is shown.
+        // If the text isn't about any driver, its placeholder is shown.
         Assert.Equal("<color=#008080ff><b>{DriverNameShort}</b></color> has no contract", Localisation.Localise(Texts.TaskNoContract));
         Localisation.Localise(DayOfWeek.Monday, label);
         Assert.Equal("Monday<size=10> enum not localised </size>", label.Text);
@@ -78,11 +78,11 @@ public class LocalisationTests : TestRun
         Assert.DoesNotContain("Corvane", Localisation.Localise(Texts.ChangeNameInfo));
         Assert.Equal("Lap 18/25", Localisation.Format(Texts.LapOfLaps, 18, 25));
 
-        // The part's name is a text of its own.
+        // The value of the placeholder is itself a translated text, the part's name.
         var part = new StringVariableParser { partType = (int)PartType.Brakes, intValue1 = 5 };
         Assert.Equal("Brakes to level 5", Localisation.Localise(Texts.PartToLevel, part));
 
-        // A label translates its text when the language changes, with its own values, whatever other texts were shown since.
+        // When the language changes, a label translates its text again with its own values, even if other texts were shown since.
         var (label, place) = (NewLabel(), NewLabel());
         label.SetLocalisedText(Texts.PartToLevel, part);
         place.SetLocalisedText(Texts.PositionOrAbove, new StringVariableParser { ordinalNumberString = "3." });
@@ -100,7 +100,7 @@ public class LocalisationTests : TestRun
         Assert.Equal(expected, Localisation.Localise(Texts.Eliminated, driver));
         Assert.Equal(expected, Localisation.Localise(Texts.Eliminated, new StringVariableParser { subject = driver }));
 
-        // When the language changes, a label still knows of whom its text speaks.
+        // When the language changes, the label's text is still about the same driver.
         var label = NewLabel();
         label.SetLocalisedText(Texts.Eliminated, driver);
         Localisation.SetCurrentLanguage(DeviceLanguage.English, load: true);
@@ -164,7 +164,7 @@ public class LocalisationTests : TestRun
         Assert.Equal(("Her ", new SpecialStringLocation(4, "String")), (entry.text[1].text, entry.text[1].spStrings[0]));
         Assert.Throws<FormatException>(() => SheetText.Prepare("a", "<g^Subject>x</gender>"));
 
-        // No line may break between a word and its sign.
+        // Non-breaking spaces keep a punctuation mark on the same line as its word.
         Assert.Equal("Encore\u00A0? Il dit «\u00A0non\u00A0» à 5\u00A0%", SheetText.Prepare("a", "Encore ? Il dit « non » à 5 %").text[0].text);
     }
 

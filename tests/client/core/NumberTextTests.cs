@@ -35,7 +35,7 @@ public class NumberTextTests : TestRun
         Assert.Equal(money, Text(text => GameUtility.AppendMoney(text, 1500)));
         Assert.Equal(seconds, GameUtility.SecondsText(4));
 
-        // Lap times are written alike in all languages.
+        // Lap times have the same format in all languages.
         Assert.Equal("1:23.456", GameUtility.GetLapTimeText(83.456f));
     }
 

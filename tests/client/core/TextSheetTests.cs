@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>Checks the authored texts. Each fault is named with the file and line to mend.</summary>
+/// <summary>Checks the text sheets in the content folder. Each fault is reported with its file and line.</summary>
 public partial class TextSheetTests : TestRun
 {
     private static readonly TextSheets Sheets = TextSheets.Read(ContentFolder.Path("texts"));

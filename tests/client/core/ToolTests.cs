@@ -85,7 +85,7 @@ public class ToolTests : TestRun
         for (var i = 0; i < 10; i++) Step(0.05f);
         Assert.Equal((10f, AnimatedFloat.State.Idle), (value.value, value.state));
 
-        // In a race, values advance by the race's own step, however long the frame took.
+        // In a race, animated values advance by the race's time step, however long the frame took.
         value.SetValue(0, AnimatedFloat.Animation.Animate);
         Services.Current.RaceStep = 0.25f;
         Step(0.05f);

@@ -72,7 +72,7 @@ public class WidgetTests : TestRun
         for (var i = 0; i < 50; i++) Refresh();
         var before = GC.GetAllocatedBytesForCurrentThread();
         for (var i = 0; i < 1000; i++) Refresh();
-        // The compiler may take some bytes meanwhile; a thousand texts would take 30,000 and more.
+        // The .NET runtime may allocate some bytes meanwhile. If the texts were created anew, a thousand refreshes would take at least 30,000.
         Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 10_000);
     }
 

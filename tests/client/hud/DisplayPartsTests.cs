@@ -36,7 +36,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         Assert.Equal(option < 0 ? null : ring.Options[option], button.Nearest(new Vector2(x, y)));
     }
 
-    /// <summary>A soft set lasts two laps, a medium one three, a hard one four; a stop costs 25 s.</summary>
+    /// <summary>Soft tyres last two laps, medium ones three, hard ones four. A pit stop costs 25 seconds.</summary>
     [Theory]
     [InlineData("000", Compound.Medium)]
     [InlineData("00055", Compound.Medium)]     // Soft tyres would need a stop before the rain, and another one in it.
@@ -52,8 +52,8 @@ public sealed class DisplayPartsTests : InterfaceTest
     }
 
     /// <summary>
-    /// Time that all tyres lose alike isn't saved in the pits, because the
-    /// cost of the pit lane is measured against a car that loses it, too.
+    /// Time that is lost on all tyres doesn't make a pit stop cheaper, because
+    /// a stop's cost is measured against a car that loses this time, too.
     /// </summary>
     [Theory]
     [InlineData(0)]
@@ -65,7 +65,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         Assert.Equal(Compound.Hard, plan.First);
     }
 
-    /// <summary>A soft set lasts a lap, a hard one all, and a stop costs 3 s.</summary>
+    /// <summary>Soft tyres last one lap, hard ones the whole race. A pit stop costs 2 seconds, and is only worth it if it gains one more.</summary>
     [Theory]
     [InlineData(2.5f, Compound.Hard, 2)]
     [InlineData(4, Compound.Soft, 1)]
@@ -76,7 +76,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         Assert.Equal((expected, laps), (plan.First, plan.FirstLaps));
     }
 
-    /// <summary>The puddles are gone after a third of the lap, but a car that starts there loses time on most of it.</summary>
+    /// <summary>The puddles have dried after a third of the lap, but a car that starts on the grid loses time for most of the lap.</summary>
     [Theory]
     [InlineData(true, Compound.Intermediate)]
     [InlineData(false, Compound.Soft)]
@@ -123,7 +123,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         console.driverActions.pitStrategyButton.Click();
         Run.World.RunFrames(5);
         var card = console.pitWidget.tyreWidget.tyreWidgets[0];
-        console.pitWidget.tyreWidget.Enabled = false;    // otherwise it would hide verdicts that aren't true
+        console.pitWidget.tyreWidget.Enabled = false;    // otherwise the panel would hide recommendations and warnings that don't apply in this race
         foreach (var language in Localisation.supportedLanguages)
             foreach (var verdict in new[] { card.isRecommendedObject, card.weatherWarning, card.notRecommendedObject })
             {
@@ -201,7 +201,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         message.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
         Run.World.RunFrames(9 * 30);
         Assert.True(message.Node.ActiveSelf);
-        // A later message replaces the text, but doesn't get any more time.
+        // A second radio message replaces the text of the first one, but isn't shown for any longer.
         message.SetupNewMessage(console.vehicle!, "The tyres are gone.", Texts.Tyres, wantsAnswer: true);
         Assert.Equal("The tyres are gone.", message.messageText.Text);
         Run.World.RunFrames(2 * 30);
@@ -240,7 +240,7 @@ public sealed class DisplayPartsTests : InterfaceTest
             weather.SelectWeatherCurve(curve);
             var row = new Engine.Node("Row");
             new ForecastPlate(new Ui(row)).Setup();
-            // Without such a text, the change is further ahead than a team can see.
+            // If no text names a lap, the weather changes later than the team can foresee.
             if (row.Below<Engine.Label>().Find(label => label.Text.Contains("from lap")) is not { } change) continue;
             Assert.Equal(Enumerable.Range(1, laps).First(lap => Rains(lap) != Rains(1)), int.Parse(change.Text.Split(' ')[^1]));
             told++;
@@ -256,7 +256,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         Run.Open(nameof(UIScreenType.SessionHUD));
         var display = (SessionHUD)Manager.currentScreen!;
         var notices = display.eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
-        // The notice about the sponsor's target comes first, once the places haven't changed for a while.
+        // Waits for the notice about the sponsor's target, which appears first, once the standings haven't changed for a while.
         Assert.True(Run.World.RunUntil(() => Find<UISessionTargetWidget>().Node.ActiveSelf, 900));
         Assert.True(Run.World.RunUntil(() => !notices.Any(notice => notice.Node.ActiveSelf), 900));
         var laps = Find<UISessionRemainingLapsWidget>();
@@ -278,7 +278,8 @@ public sealed class DisplayPartsTests : InterfaceTest
         Run.Open(nameof(UIScreenType.SessionHUD));
         var notices = ((SessionHUD)Manager.currentScreen!).eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
         var (above, below) = (notices.OfType<UISessionFastestLapWidget>().Single(), notices.OfType<UISessionRemainingLapsWidget>().Single());
-        // The notice about the sponsor's target comes once the places haven't changed for a while. It would push both others.
+        // Waits for the notice about the sponsor's target, which appears once the
+        // standings haven't changed for a while, because it would move the two others.
         Assert.True(Run.World.RunUntil(() => notices.OfType<UISessionTargetWidget>().Single().Node.ActiveSelf, 900));
         Assert.True(Run.World.RunUntil(() => !notices.Any(notice => notice.Node.ActiveSelf), 900));
         above.OnFastestLapChanged(RaceDisplay.Race!.Standings[0]);

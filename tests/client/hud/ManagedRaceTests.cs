@@ -2,12 +2,12 @@ using Engine;
 
 namespace Tests.Hud;
 
-/// <summary>Races in the whole game, managed only with the controls on the race's page.</summary>
+/// <summary>Races in the whole game, in which the test manages the cars only with the controls on the race page.</summary>
 public sealed class ManagedRaceTests
 {
     private static SessionHUD Display => (SessionHUD)UIManager.instance.currentScreen!;
 
-    /// <summary>When a car's tyres are worn, calls it in with three presses: for the pits, for the fastest set, and to confirm.</summary>
+    /// <summary>Calls a car in when its tyres are worn. This takes three clicks: open the pit panel, choose the fastest tyres, and confirm.</summary>
     private static void Lead(UISessionDriverWidget console)
     {
         var fastest = console.pitWidget.tyreWidget.tyreWidgets[0];
@@ -44,7 +44,8 @@ public sealed class ManagedRaceTests
         {
             frames++;
             if (NamesCoverEachOther()) covered++;
-            // Once there is a gap to the leader, it is always shown, on the board and beside a followed car, even when the lead has just changed.
+            // Once the gap to the leader has been shown, it never disappears from
+            // the standings or the followed car's panel, even when the lead changes.
             var hasGap = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-" && RaceDisplay.Gap(RaceRun.View, RaceRun.View.Standings[1]) != "-";
             Assert.True(hasGap || !hadGap);
             hadGap = hasGap;
@@ -68,7 +69,7 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 5);
         run.CareerRace();
-        // One saves its fuel, the other one burns it.
+        // One of the player's cars saves fuel, the other one drives in an engine mode that uses much of it.
         foreach (var (car, mode) in RaceRun.View.PlayersCars().Zip([VLTShared.EngineMode.Low, VLTShared.EngineMode.High])) car.Orders!.Drive(mode, car.DrivingStyle, false);
         var heard = new HashSet<RadioMessagesManager.Source>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (number, _, source, text) =>
@@ -134,7 +135,7 @@ public sealed class ManagedRaceTests
         {
             run.CareerRace();
 
-            // The race is paused while cars are in the pits, where they come to another path every few frames.
+            // The race is paused while cars are in the pit lane, where they change to another path every few frames.
             run.RunUntil(() => RaceRun.View.Cars.Count(car => car.IsInPitLane) > race);
             var (console, call) = (Display.sessionDriverWidgets[0], Display.sessionDriverWidgets[0].radioMessages[0]);
             call.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
@@ -154,7 +155,7 @@ public sealed class ManagedRaceTests
     public void Nobody_races_on_behind_a_lost_connection()
     {
         using var run = new RaceRun(seed: 4);
-        // The time for choosing tyres stands still, too.
+        // The countdown for choosing tyres is paused, too.
         run.CareerRace(choosesTyres: false);
         StandStill(() => ((LocalSimSetupState)RaceRun.Game.stateManager.currentState!).GetPercentTime());
         run.ContinueUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.LocalSimRaceState));
@@ -196,8 +197,8 @@ public sealed class ManagedRaceTests
         Assert.False(car.Orders.HasPassedPits, "There is time left to call him in.");
         Assert.True(car.TyreCondition > .1f);
 
-        // The forecast comes true, apart from what other cars do meanwhile. It is compared with the most that the
-        // car has lost to one that didn't stop, because when most cars stop, those that don't are the slowest.
+        // The forecast time loss of a pit stop comes true, apart from what other cars do meanwhile. It is compared with
+        // the largest loss to a car that didn't stop, because when most cars stop, those that don't are the slowest.
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
         var before = RaceRun.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.RunUntil(() => car is { Stops: > 0, IsInPitLane: false });
@@ -219,7 +220,7 @@ public sealed class ManagedRaceTests
         Assert.Contains(said, message => message.Source == RadioMessagesManager.Source.TyreWearProblemsLow);
         Assert.Distinct(said.Select(message => message.Car));
 
-        // A car that has just stopped isn't called in, even if its new tyres won't last until the end.
+        // The game doesn't advise another pit stop right after the last one, even if the new tyres won't last until the end.
         var cars = RaceRun.View.PlayersCars().ToArray();
         foreach (var car in cars) car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
         run.RunUntil(() => cars.All(car => car is { Stops: 1, IsInPitLane: false }) && RaceRun.View.Flag == VLTShared.SessionManager.Flag.Green);
@@ -239,7 +240,7 @@ public sealed class ManagedRaceTests
         var length = RaceRun.Session.circuit!.GetTrackPath().data.length;
         foreach (var car in RaceRun.View.PlayersCars().ToArray())
         {
-            // The last moment for a call is between these two distances, a little before the pit entry.
+            // The last moment to call a car in is between 60 and 25 metres before the pit entry.
             var metres = car.TeamCarIndex == 0 ? 60 : 25;
             run.RunUntil(() => (RaceRun.View.PitLane.Entry - car.LapProgress) * length is > 0 and var left && left < metres);
             var (lap, isTooLate) = (car.Lap, car.Orders!.HasPassedPits);
@@ -270,7 +271,7 @@ public sealed class ManagedRaceTests
         var called = RaceRun.View.PitWall.Advise(car).Tyres;
         Assert.Equal((called, true), (panel.tyreWidget.chosen, panel.confirmPitButton.Interactable));
 
-        // If the player presses this set himself, it stays chosen. Only a second press removes it.
+        // The recommended tyres stay selected when the player clicks them himself. Only a second click deselects them.
         foreach (var expected in new TyreSet.Compound?[] { called, null })
         {
             panel.tyreWidget.tyreWidgets.First(tyre => tyre.compound == called).toggle.Click();
@@ -293,14 +294,17 @@ public sealed class ManagedRaceTests
         run.Frame();
         Assert.Equal((null, true), (panel.tyreWidget.chosen, panel.confirmPitButton.Interactable));
 
-        // Once the pointer has left the button, the panel shows the new advice.
+        // The panel shows the new recommendation once the pointer has left the button.
         panel.confirmPitButton.VisualState.Force();
         run.Frame();
         run.Frame();
         Assert.Equal(RaceRun.View.PitWall.Advise(car).Tyres, panel.tyreWidget.chosen);
     }
 
-    /// <summary>As floats, some hundredths are slightly too small, such as .53.</summary>
+    /// <summary>
+    /// A car in its original condition can't be repaired. Tested with many
+    /// values, because some are slightly too small as floats, such as 0.53.
+    /// </summary>
     [Fact]
     public void Nothing_is_mended_on_a_car_that_is_as_good_as_it_was()
     {
@@ -333,7 +337,8 @@ public sealed class ManagedRaceTests
         var (panel, dries) = (Display.sessionDriverWidgets[0].pitWidget.tyreWidget, false);
         run.RunUntil(() =>
         {
-            // It dries so soon that other tyres are best for the rest of the race. Even so, those that suit the next lap must not be marked as wrong.
+            // The track dries so soon that other tyres are best for the rest of the
+            // race. Even so, tyres that suit the next lap must not be marked as wrong.
             panel.UpdateTyreOptions(car);
             var next = new NextStop(RaceRun.View, car).TreadsAfter(1).Best;
             dries |= next != RadioMessagesManager.GetRecommendedTyreTread(car);
@@ -364,7 +369,7 @@ public sealed class ManagedRaceTests
                     late++;
                     Assert.False(display.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 }
-                // Nor can it come in once the winner has finished.
+                // A car can't be called in after the winner has finished, either.
                 if (RaceRun.View.Flag == VLTShared.SessionManager.Flag.Chequered) Assert.False(display.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 if (car is not { IsOut: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
                 var (advice, panel) = (RaceRun.View.PitWall.Advise(car), display.sessionDriverWidgets[car.TeamCarIndex].pitWidget.tyreWidget);
@@ -376,7 +381,7 @@ public sealed class ManagedRaceTests
                     set => Assert.False(set.notRecommendedObject.ActiveSelf || set.weatherWarning.ActiveSelf));
                 if (advice.CanWait) waits++;
 
-                // The first car does as it is told, the other one stays out.
+                // The player follows the pit stop advice for his first car, and ignores it for the other one.
                 if (car.TeamCarIndex == 0 && advice.IsDue) car.Orders!.Pit(advice.Tyres, false, null);
                 if (!display.newWeatherWidget.driverWarnings[car.TeamCarIndex].ActiveSelf) continue;
                 warned++;
@@ -400,7 +405,7 @@ public sealed class ManagedRaceTests
         Assert.True(car is { Stops: 0, TyreCondition: > 0 });
     }
 
-    /// <summary>The cars that get this message from now on, in order.</summary>
+    /// <summary>Records which cars get this radio message from now on, in order.</summary>
     private static List<int> WhoHears(RadioMessagesManager.Source what)
     {
         var heard = new List<int>();
@@ -447,7 +452,7 @@ public sealed class ManagedRaceTests
         run.Race(new QuickRace(7, Laps: 9, Weather: QuickRaceWeather.Dry));
         var said = WhoHears(RadioMessagesManager.Source.PostPitStopQueuedCars);
         var cars = RaceRun.View.PlayersCars().ToArray();
-        // The crew is so slow that the second car finds it busy, however far behind the first it is.
+        // The pit crew is so slow that it is still busy when the second car arrives, however large the gap between the two cars is.
         foreach (var car in cars)
         {
             var team = RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.driver.GetTeam();
@@ -472,7 +477,7 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
-        // As in a race on a match server, from which the game gets only the rules.
+        // Sets the race rules as a match server would send them.
         RaceRun.Session.raceRules.ActivateRule(VLTShared.RaceRules.RuleType.Elimination);
         RaceRun.Session.OnRaceRulesLoaded();
         run.RunUntil(() => RaceRun.View.Lap == 1);
@@ -481,7 +486,7 @@ public sealed class ManagedRaceTests
         Assert.Equal([20], RaceRun.View.Cars.Where(car => car.IsInEliminationDanger).Select(car => car.Position));
         Assert.Equal(5, RaceRun.View.GetLastSafePlace(6));
         Assert.Null(RaceRun.View.GetLastSafePlace(7));
-        // The leader is on his last lap already, while the others end the one after which only five cars stay.
+        // The leader is already on his last lap, while the other cars finish the one after which only five cars remain.
         RaceRun.Session.mLap = 8;
         Assert.Equal(15, RaceRun.View.Cars.Count(car => car.IsInEliminationDanger));
     }
@@ -500,7 +505,7 @@ public sealed class ManagedRaceTests
                 using var _ = race.Context.Enter();
                 foreach (var car in view.Cars)
                 {
-                    // The forecast half a lap before the stop counts, when the player can still decide.
+                    // Records the forecast half a lap before the pit stop, when the player can still decide.
                     if (!car.IsInPitLane && car.LapProgress is > .4f and < .5f) said[car.Number] = PitForecast.Of(view, car).Position;
                     if (car.Stops == stops[car.Number]) continue;
                     stops[car.Number] = car.Stops;
@@ -508,7 +513,7 @@ public sealed class ManagedRaceTests
                 }
             });
         }
-        // A few cars lose many places for reasons that nobody can foresee, in some races more than in others.
+        // The forecast place may be far off for a few cars, for reasons that nobody can foresee, in some races more than in others.
         Assert.True(errors.Count > 240 && errors.Count(places => places <= 2) > errors.Count * 2 / 3, $"{errors.Count(places => places <= 2)} of {errors.Count} stops are told to two places.");
     }
 

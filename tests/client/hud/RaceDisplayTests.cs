@@ -15,7 +15,7 @@ public sealed class RaceDisplayTests : InterfaceTest
         for (var moment = 0; moment < 10; moment++)
         {
             Run.World.RunFrames(36);
-            // In each frame, the board is drawn before the race moves on.
+            // Stores the standings before the frame, because each frame draws them before the race moves on.
             var standings = RaceDisplay.Race!.Standings.Select(car => (car.LastName, car.IsPlayers, car.Position)).ToArray();
             Run.World.RunFrames(1);
             Assert.Equal(standings.Select(car => car.LastName), board.driverEntry.Select(row => row.driverNameLabel.Text));
@@ -62,7 +62,10 @@ public sealed class RaceDisplayTests : InterfaceTest
         Assert.Equal(20, board.driverEntry.Count(row => row.Node.Active));
     }
 
-    /// <summary>Until then, the car wouldn't accept the order.</summary>
+    /// <summary>
+    /// The button for stored energy is disabled until the car's first lap
+    /// is over, because the car wouldn't accept the order before that.
+    /// </summary>
     [Fact]
     public void Stored_energy_can_be_used_once_the_cars_own_first_lap_is_over()
     {

@@ -3,7 +3,7 @@ using DriverStats = Career.DriverBalanceData.DriverStats;
 
 namespace Tests;
 
-/// <summary>A player's own data as the game reads it, from a real account.</summary>
+/// <summary>The player's career data as the game reads it, from a real account.</summary>
 public class CareerDataTests : TestRun
 {
     private readonly SampleGame _sample;
@@ -151,7 +151,7 @@ public class CareerDataTests : TestRun
         }
     }
 
-    /// <summary>MC4 makes all tyres last longer, MC12 makes those for the rain quicker.</summary>
+    /// <summary>The strategy MC4 makes all tyres last longer, and MC12 makes rain tyres faster.</summary>
     [Theory]
     [InlineData("MC4", TyreSet.Compound.Soft, false, true)]
     [InlineData("MC4", TyreSet.Compound.Wet, false, true)]
@@ -187,7 +187,7 @@ public class CareerDataTests : TestRun
 
     [Theory]
     [InlineData(0, 0)]
-    [InlineData(12, 1)]      // past two in the morning
+    [InlineData(12, 1)]    // the daily reset at 2 a.m. has passed
     [InlineData(73, 3)]
     public void The_number_of_the_day_counts_on_by_itself(int hours, int days)
     {

@@ -77,7 +77,7 @@ public class PeopleTests : TestRun
         {
             Databases.nameBuilder.GetNameFile(country);
             var names = CountryNamesObject.Load(NameBuilder.FileOf(country));
-            if (names == null) continue;    // mixed from the files of others
+            if (names == null) continue;    // this country's names are taken from other countries' files
             Assert.True(names.m_Male.Distinct().Count() >= 60 && names.m_Female.Distinct().Count() >= 60 && names.m_Surnames.Distinct().Count() >= 100,
                 country.ToString());
         }

@@ -4,13 +4,13 @@ using Source = Career.SourceEnum.Source;
 
 namespace Tests.People;
 
-/// <summary>What the paddock writes about the team.</summary>
+/// <summary>The posts about the team on the game's social network.</summary>
 public class PostTests : InterfaceTest
 {
     private static TweetManager Posts => Game.instance.tweetManager;
     private static TweetDialogBox Dialog => UIManager.instance.dialogBoxManager.GetDialog<TweetDialogBox>()!;
 
-    /// <summary>Every post has an author: a full team lacks none of those who write.</summary>
+    /// <summary>Every post needs an author. The team in this test has everybody who can be one.</summary>
     [Fact]
     public void Everything_that_is_told_has_an_author_and_a_text()
     {

@@ -27,7 +27,7 @@ public class AfterRaceTests
         var total = Amount(ledger.totalEarningsLabel);
         Assert.Equal(total, Amount(ledger.racePositionRewardLabel) + Amount(ledger.bonusRewardLabel) + Amount(ledger.payDriverLabel));
 
-        // The first press shows everything at once, the second one goes on.
+        // The first press skips the page's animation, the second one leaves the page.
         var materials = run.Continue<PostRaceMaterialsScreen>();
         UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
         run.RunUntil(() => materials.materialsCanvasGroup.Interactable, 100);
@@ -63,7 +63,7 @@ public class AfterRaceTests
         Assert.Equal(1, reward.GM);
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
-        // The player is told, sees what it brought, and finds his way home.
+        // The game shows a message about the race, then its rewards, and returns to the home screen.
         run.Notice().OnContinueButton();
         var rewards = run.CurrentScreen<PostRaceRewardsScreen>();
         run.RunUntil(() => Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == reward.RewardsDelta.MN, 600);
@@ -126,7 +126,7 @@ public class AfterRaceTests
 
     private static int Money => RaceRun.Game.financeManager.Get(CurrencyType.Money);
 
-    /// <summary>In thousands, as the wallet counts.</summary>
+    /// <summary>The amount on a label, in thousands, as the wallet stores it.</summary>
     internal static int Amount(Label label)
     {
         var text = label.VisibleText.Trim(' ', '+', '-', '\uFFFC');

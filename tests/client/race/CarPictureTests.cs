@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Tests;
 
-/// <summary>What a race looks like from outside, measured frame by frame.</summary>
+/// <summary>Checks the cars on screen in every frame of a race.</summary>
 public class CarPictureTests
 {
     [Fact]

@@ -3,7 +3,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace Tests;
 
-/// <summary>What the game thinks of its connection to a match server.</summary>
+/// <summary>How the game judges its connection to a match server.</summary>
 public sealed class ConnectionTests : TestRun
 {
     private static NetworkStatusManager Status => MultiplayerClient.instance.network.statusManager;
@@ -15,7 +15,7 @@ public sealed class ConnectionTests : TestRun
     }
 
     [Theory]
-    [InlineData(0, 100, 110, 120)]    // too few answers to tell
+    [InlineData(0, 100, 110, 120)]    // too few answers for an average
     [InlineData(500, 500, 500, 500, 500)]
     [InlineData(110, 100, 110, 120, 115, 900)]    // a single slow answer doesn't count
     public void It_goes_by_how_long_answers_usually_take(int expected, params int[] latencies)
@@ -32,7 +32,7 @@ public sealed class ConnectionTests : TestRun
     }
 
     [Theory]
-    [InlineData(0.04, 0)]    // usual on an unstable connection: no car may leap for that
+    [InlineData(0.04, 0)]    // such differences are normal on an unstable connection, and mustn't make cars jump
     [InlineData(0.5, 0.5)]
     public void Its_clock_leaps_only_where_it_is_far_off(double off, double leap)
     {
@@ -72,7 +72,10 @@ public sealed class ConnectionTests : TestRun
         Assert.Equal([NetworkClientStatusType.Disconnected, NetworkClientStatusType.Connected], told);
     }
 
-    /// <summary>Anybody can send unencrypted packets in the server's name.</summary>
+    /// <summary>
+    /// Without encryption, the game only accepts messages that a match server
+    /// sends before a login, because anybody can send such packets in its name.
+    /// </summary>
     [Theory]
     [InlineData(MessageType.SERVICE_response_status, true)]
     [InlineData(MessageType.HUB_response_CancelQueue, false)]
@@ -103,7 +106,7 @@ public sealed class ConnectionTests : TestRun
         Assert.Equal((MPManagerQueueStatus.InQueue_TimeOut, 5), (queue.status, seconds));
     }
 
-    /// <summary>The match may end before the game has heard which one it is.</summary>
+    /// <summary>The match may end before the game has been told which match it is in.</summary>
     [Theory]
     [InlineData(RSPQueueJoinStatus.Successfull)]
     [InlineData(RSPQueueJoinStatus.MatchInProgress)]
@@ -127,7 +130,7 @@ public sealed class ConnectionTests : TestRun
         public void OnClientLobbyReconnectCancelled() { }
     }
 
-    /// <summary>Packets overtake each other.</summary>
+    /// <summary>Packets may arrive out of order, so older messages about a room are ignored.</summary>
     [Fact]
     public void What_a_room_says_late_calls_off_no_race_and_repeats_no_line()
     {

@@ -5,13 +5,14 @@ using VLTShared;
 namespace Tests;
 
 /// <summary>
-/// A game that plays on a service in the same process. One of the two is killed, and the player must still get to where he belongs.
+/// A game and its service in the same process. One of the two is killed
+/// at some moment, and the player must be able to go on afterwards.
 /// </summary>
 public sealed class CrashRecoveryTests : IDisposable
 {
     private const float Frame = 1 / 30f;
 
-    /// <summary>What the player was doing.</summary>
+    /// <summary>What the player was doing when the game or the service was killed.</summary>
     public enum Activity { Queueing, Loading, ChoosingTyres, Racing }
 
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-comeback-").FullName;
@@ -85,7 +86,7 @@ public sealed class CrashRecoveryTests : IDisposable
         using (var game = Start())
             if (moment == Activity.Queueing)
             {
-                // No race begins without the player, and he gets his fee back.
+                // The race doesn't begin without the player, and his entry fee is refunded.
                 RunUntil(game, IsHome);
                 RunUntil(game, () => UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any());
                 Assert.Empty(_matches!.Hub.Matches);
@@ -133,7 +134,7 @@ public sealed class CrashRecoveryTests : IDisposable
         _clock.Move(TimeSpan.FromSeconds(20));
         RunUntil(game, () =>
         {
-            // A player in the queue gets a message first.
+            // A player who is waiting in the queue first has to close a message about the server's maintenance.
             UIManager.instance.dialogBoxManager?.openDialogs.OfType<ServerMaintenanceDialogBox>().FirstOrDefault()?.OnContinueButton();
             return IsHome();
         });

@@ -10,13 +10,13 @@ public class FiveRacesTests
         long Money() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money);
         var races = Contract();
 
-        // Driven to the flag.
+        // The first race is driven to the end.
         run.CareerRace();
         run.ToPodium();
         run.ContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         Assert.Equal(races - 1, Contract());
 
-        // Given up on the way.
+        // The second race is given up.
         run.MoveClock();
         run.CareerRace();
         run.RunUntil(() => RaceRun.View.Lap == 1);
@@ -25,7 +25,7 @@ public class FiveRacesTests
         run.CurrentScreen<HomeScreen>();
         races = Contract();
 
-        // The window is closed: the computer drives on, and the result counts.
+        // The player closes the game during the third race. The computer finishes it, and the result counts.
         run.MoveClock();
         run.CareerRace();
         run.RunUntil(() => RaceRun.View.Lap == 1);
@@ -34,7 +34,7 @@ public class FiveRacesTests
         run.ContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         Assert.Equal(races - 1, Contract());
 
-        // The process is killed: the fee comes back, and nothing else has happened.
+        // The game's process is killed during the fourth race. The entry fee is refunded, and nothing else changes.
         var money = Money();
         run.MoveClock();
         run.CareerRace();
@@ -44,7 +44,7 @@ public class FiveRacesTests
         run.RunUntil(() => Money() == money);
         Assert.Equal(races - 1, Contract());
 
-        // And the next one is as good as the first.
+        // The fifth race works as well as the first one.
         run.MoveClock();
         run.CareerRace();
         run.ToPodium();

@@ -2,14 +2,14 @@ using System.Collections.Concurrent;
 
 namespace Tests;
 
-/// <summary>Friends in a room, each in a whole game of his own.</summary>
+/// <summary>Two friends in a room. Each of them plays in a complete game.</summary>
 public class FriendsRaceTests
 {
     private static T Page<T>() where T : UIScreen => (T)UIManager.instance.currentScreen!;
     private static PlayWithFriends_LobbyManager Room => PlayWithFriends.instance.lobbyManager;
     private static bool IsIn(EGameState state) => global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
 
-    /// <summary>Presses a control. Dialogs that cover it are closed first, such as the daily reward, or the news that a friend has come.</summary>
+    /// <summary>Clicks a control. First closes dialogs that cover it, such as the daily reward, or the message that a friend has joined.</summary>
     private static void Press(TwoGames.Player game, Engine.Component control) => game.RunUntil(() =>
     {
         if (game.World.Click(control)) return true;
@@ -27,7 +27,7 @@ public class FriendsRaceTests
             while (Volatile.Read(ref code).Length == 0) game.Frame();
             door.lobbyCode.Text = code;
         }
-        // Frames pass fast, but the network needs real time. So the game may give up before there is an answer, and the button is pressed again.
+        // Frames pass fast, but the network needs real time. So the game may give up before the server answers, and the button is pressed again.
         while (UIManager.instance is { isChangingScreen: false, currentScreen: CreateLobbyScreen })
         {
             Press(game, isHost ? door.createLobbyButton : door.joinLobbyButton);
@@ -99,7 +99,7 @@ public class FriendsRaceTests
                 if (race == 0) Agree(game, isHost, ref chosen);
                 if (isHost)
                 {
-                    // From now on, there are no computer teams.
+                    // From the second race on, there are no computer teams.
                     if (race == 1) Press(game, Page<LobbyScreen>().fillWithBots);
                     game.RunUntil(() => Page<LobbyScreen>().raceButton.Interactable);
                     Press(game, Page<LobbyScreen>().raceButton);
@@ -107,11 +107,11 @@ public class FriendsRaceTests
                 else Press(game, Page<LobbyScreen>().readyToggle);
                 if (race == 1)
                 {
-                    // Both leave the race, and can race again at once, although the server wasn't told.
+                    // Both players leave the race, and can enter another one at once, although the match server wasn't told.
                     game.RunUntil(() => IsIn(EGameState.MultiplayerRaceState) && RaceRun.Session.CanPlayerForfeitRace());
                     if (isHost)
                     {
-                        // The connection is dead: nothing arrives any more, and no order is confirmed.
+                        // The host's connection has failed: nothing arrives any more, and no order is confirmed.
                         MultiplayerClient.instance.network.mProcessPackets = false;
                         for (var frame = 0; frame < 10 * 30; frame++) game.Frame();
                         ((MultiplayerRaceState)global::Game.instance.stateManager.currentState!).Leave();
@@ -140,7 +140,7 @@ public class FriendsRaceTests
             }
             Assert.DoesNotContain(game.Warnings, warning => !warning.StartsWith("The game stood still"));
         });
-        // Both saw the same two races.
+        // Both players have seen the same two races.
         Assert.Equal((4, 2), (seen.Count, seen.Distinct().Count()));
     }
 
@@ -152,7 +152,7 @@ public class FriendsRaceTests
         run.CurrentScreen<LobbyScreen>();
     }
 
-    /// <summary>Many routers get another address with each new connection.</summary>
+    /// <summary>A player can leave a room while his address changes, as it does with many routers after each reconnection.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -167,7 +167,7 @@ public class FriendsRaceTests
         run.CurrentScreen<HomeScreen>();
         if (isDead)
         {
-            // If the player closed his game now, the next start wouldn't lead him back into the room.
+            // The backend no longer has a room for the player, so the next start of his game wouldn't lead him back there.
             run.RunUntil(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.MatchBackend.RoomOf(call.Player)) == "", 60);
             network.ForceStopClient(false);
             network.SetTarget(server.Address);
@@ -178,7 +178,7 @@ public class FriendsRaceTests
     [Fact]
     public void Whoever_is_ready_as_the_service_restarts_can_leave_a_room_that_is_gone()
     {
-        // With this seed, the codes of the new server's rooms end with other letters than before.
+        // With this seed, the room codes of the new server end with different letters from those of the old one.
         using var run = new RaceRun(seed: 6, isSeasoned: true);
         OpenRoom(run);
         var before = Services.Current.EmbeddedMatchServer!;
@@ -194,7 +194,10 @@ public class FriendsRaceTests
         }, 20 * 30);
     }
 
-    /// <summary>The page fetches the state of the room as soon as the host is back there, and the server may still send the old one.</summary>
+    /// <summary>
+    /// The host changes the race while the server can't be reached. When he is back in
+    /// the room, the page asks for its state, and the server may still send the old race.
+    /// </summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -239,7 +242,7 @@ public class FriendsRaceTests
         game.RunUntil(() => awaited.Except(Page<LobbyScreen>().Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.VisibleText)).Count() == 0);
     }
 
-    /// <summary>Both teams are new and have the same drivers and cars, so colours and names must tell them apart.</summary>
+    /// <summary>Checks that colours and names tell the two teams apart, because both are new and have the same drivers and cars.</summary>
     private static void TellsFriendFromOwn()
     {
         var teams = global::Game.instance.teamManager;

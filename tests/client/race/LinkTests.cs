@@ -2,7 +2,7 @@ using Backend;
 
 namespace Tests;
 
-/// <summary>Links into a friend's room.</summary>
+/// <summary>Links with which a player joins a friend's room.</summary>
 public class LinkTests
 {
     private static void Open(string code, string version) =>
@@ -56,7 +56,7 @@ public class LinkTests
         run.RunUntil(() => news.IsNotificationInQueue(refund));
     }
 
-    /// <summary>Friends copy just the link, or the whole message around it.</summary>
+    /// <summary>Players may paste just the link, or the whole message around it, into the field for the room's code.</summary>
     [Theory]
     [InlineData("{0}")]
     [InlineData("Race me!\n{0}\nTonight at eight")]
@@ -103,7 +103,7 @@ public class LinkTests
 
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => NewAccount.Season(call));
         App.instance.RestartGame(false, true);
-        // There is no such room, so the player comes back home.
+        // The link's room doesn't exist, so the player returns to the home screen.
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         run.CurrentScreen<HomeScreen>();
 
@@ -116,16 +116,16 @@ public class LinkTests
         Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), Told(run));
         Assert.IsType<HomeScreen>(UIManager.instance.currentScreen);
 
-        // A race that the player has paid for comes first.
+        // A link has to wait while the player is entered for a race that he has paid for.
         var queue = RaceRun.Game.raceQueueManager;
-        // A race has just begun, so there is time to read before the next one.
+        // Waits until a race has just begun, so that there is enough time before the next one.
         Services.Current.Clock.Move(queue.GetTimeTo(VLTShared.GameModes.Exhibition) + TimeSpan.FromSeconds(0.1));
         run.RunUntil(() => queue.GetTimeTo(VLTShared.GameModes.Exhibition).TotalSeconds > 3);
         queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.Enter(VLTShared.GameModes.Exhibition));
         run.RunUntil(() => queue.isInQueue);
         Open("ABCDEFGH", own);
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), Told(run));
-        // An invitation that the player accepts meanwhile has to wait, too.
+        // An invitation that he accepts meanwhile has to wait, too.
         Accept();
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), Told(run));
         Services.Current.Clock.Move(queue.GetTimeToRace());
@@ -142,7 +142,7 @@ public class LinkTests
         Open("ABCDEFGH", own);
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
-        // A message that he was removed from a room may come just then.
+        // While the game looks for the link's room, a message may arrive that the player was removed from a room.
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.CurrentScreen<LobbyScreen>();
         run.RunUntil(() => run.CurrentScreen<LobbyScreen>().lobbyCode.Text == room, 60);
@@ -171,7 +171,7 @@ public class LinkTests
         Assert.False(lobby.actionManager.readyAction.IsRunning);
         lobby.Start();
 
-        // If a race never begins, the player gets back into the room, and receives its messages again.
+        // If a race never begins, the player returns to the room, and receives its messages again.
         run.CurrentScreen<LobbyScreen>().RaceStarted();
         run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
         run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.Frontend), 3000);
@@ -185,13 +185,13 @@ public class LinkTests
         UIManager.instance.ChangeScreen(UIScreenType.LobbyScreen);
         run.CurrentScreen<LobbyScreen>();
 
-        // If a player gives up a lost room, the next start doesn't lead him back there.
+        // If a player gives up waiting for a room that he was disconnected from, the next start doesn't lead him back there.
         Assert.Equal(room, RoomKept());
         lobby.reconnectManager.Reconnect(lobby);
         UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyReconnectDialogBox>()!.OnBackButton();
         run.RunUntil(() => RoomKept().Length == 0, 60);
 
-        // A room that has closed isn't searched for any longer, and dialogs that belong to it close.
+        // The game stops looking for a room that has closed, and closes the dialogs that belong to it.
         run.CurrentScreen<HomeScreen>();
         OpenRoom();
         var dialogs = UIManager.instance.dialogBoxManager;

@@ -7,7 +7,7 @@ public class LocalRaceTests
 {
     [Theory]
     [InlineData(5)]
-    [InlineData(27)]     // Its first lap is the fastest: a virtual safety car slows the others.
+    [InlineData(27)]    // the first lap of this race is its fastest, because a virtual safety car slows the later ones
     public void The_game_shows_the_race_as_the_simulation_drives_it(int seed)
     {
         using var run = new RaceRun(seed);
@@ -168,7 +168,7 @@ public class LocalRaceTests
         run.ToPodium();
         var own = RaceRun.View.Cars.Where(car => car.IsPlayers).Select(car => car.Position).ToArray();
         var known = false;
-        // The podium has asked already, and may not have its answer yet.
+        // The podium page has already asked for the rewards, and may still be waiting for the answer.
         PostRaceRewards.TryAndProcessRaceResults();
         PostRaceRewards.WaitForRaceResults(() => known = true, () => Assert.Fail("The race was not judged."));
         run.RunUntil(() => known);
@@ -194,7 +194,7 @@ public class LocalRaceTests
             RaceRun.View.Cars.Where(car => car.IsPlayers).ToList().ForEach(car => Assert.NotNull(car.Orders));
             run.ToPodium(() =>
             {
-                // Changes tyres that won't last another lap.
+                // Calls cars in when their tyres won't last another lap.
                 foreach (var car in RaceRun.View.Cars)
                     if (leads && car is { Orders: { } orders, IsGoingToPit: false, IsInPitLane: false } && car.Lap < RaceRun.View.LapCount - 1
                         && car.TyreCondition < orders.GetWearPerLap(car.DrivingStyle))
@@ -214,14 +214,14 @@ public class LocalRaceTests
         run.RunUntil(() => RaceRun.View.Lap == RaceRun.View.LapCount);
         run.Restart();
 
-        // The game says so and gives the fee back.
+        // The game tells the player that the race was cut off, and refunds the entry fee.
         var notice = run.Notice();
         Assert.Contains(notice.Node.Below<Label>(alsoInactive: false), label => label.VisibleText == Localisation.Localise(Texts.RaceCutOff));
         notice.continueButton!.Click();
         run.RunUntil(() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) == money);
     }
 
-    /// <summary>Otherwise the other career would take it for an old result and delete it.</summary>
+    /// <summary>A result belongs to the career that sent it. Otherwise the other career would take it for an old result and delete it.</summary>
     [Fact]
     public void A_result_that_has_not_arrived_waits_while_another_career_is_open_on_the_machine()
     {
@@ -236,7 +236,10 @@ public class LocalRaceTests
         Assert.True(PostRaceRewards.WasCutOff);
     }
 
-    /// <summary>With a service, the request for the rewards could otherwise overtake the result, and wouldn't be repeated.</summary>
+    /// <summary>
+    /// The game asks for the rewards only after the result has arrived. Otherwise
+    /// the request could overtake the result, and wouldn't be repeated.
+    /// </summary>
     [Fact]
     public void What_a_race_has_brought_is_asked_when_its_result_has_arrived()
     {
@@ -276,7 +279,7 @@ public class LocalRaceTests
         Assert.Equal(contract - 1, RaceRun.Game.player.team.driver1!.contractRaceCount);
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
-        // In the next week, the races are counted anew.
+        // The number of races for the weekly reward starts again at 0 in the next week.
         run.MoveClock(TimeSpan.FromDays(7));
         UIManager.instance.ChangeScreen(UIScreenType.LeaderboardScreen);
         run.CurrentScreen<LeaderboardScreen>();

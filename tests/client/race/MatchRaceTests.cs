@@ -73,7 +73,8 @@ public class MatchRaceTests
         run.CareerRace(GameModes.Exhibition, choosesTyres: false);
         isDead = true;
         run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
-        // By then the others are on the grid, and the game has just asked in vain. So it gets the grid before it can send its tyres again.
+        // By then the other cars are on the grid. The game has just sent its tyre choice, but
+        // the message got lost, so it receives the grid before it can send the choice again.
         var frames = 120;
         run.RunUntil(() => MultiplayerTime.instance.sync.IsStageComplete(MultiplayerTimeSyncStage.SetupEnd) && frames-- == 0);
         isDead = false;
@@ -143,11 +144,11 @@ public class MatchRaceTests
             }
             return RaceRun.Session.mLap == 4;
         });
-        // A car that catches up is at most a quarter faster than the fastest one.
+        // A car that catches up with its real position drives at most a quarter faster than the fastest car.
         Assert.InRange(leap, 1, 5);
-        // A car that was guessed past its pit box rolls back into it, at most at 15 metres per second.
+        // If a car's predicted position is beyond its pit box, the car rolls back into the box, at most at 15 metres per second.
         Assert.InRange(back, 0, 0.5f);
-        // No car drives off in the wrong direction after it was put in place.
+        // No car faces the wrong way after its position was corrected.
         Assert.InRange(faces, 0, 1);
     }
 
@@ -176,7 +177,7 @@ public class MatchRaceTests
         Assert.InRange(furthest, 1, 20);
     }
 
-    /// <summary>When all have chosen their tyres a match begins sooner than it first said.</summary>
+    /// <summary>A match begins earlier than announced if all players have chosen their tyres.</summary>
     [Fact]
     public void Whoever_misses_that_a_race_begins_sooner_is_on_its_grid_in_time()
     {
@@ -189,7 +190,7 @@ public class MatchRaceTests
         Assert.Equal(VLTShared.SessionManager.Flag.None, FaultyBackend.Matches!.Matches.Single().Race.sessionManager.flag);
     }
 
-    /// <summary>Starts a match, and loses the connection to it in the second lap.</summary>
+    /// <summary>Starts a match whose connection fails in the second lap.</summary>
     private static RaceRun DriveIntoSilence()
     {
         var (run, isSilent) = (new RaceRun(isSeasoned: true), false);
@@ -221,10 +222,10 @@ public class MatchRaceTests
             run.Frame();
             var step = (car.position - before).magnitude;
             before = car.position;
-            // After a wrong guess, the safety car is put in place while the picture is covered.
+            // After a wrong prediction, the safety car's position is corrected while a fade covers the picture.
             if (frame > 30 && MultiplayerGame.instance.resyncFade.Cover < 1) (min, max) = (Math.Min(min, step), Math.Max(max, step));
         }
-        // Two metres per frame, and a little more or less while it makes up for a wrong guess.
+        // The safety car moves two metres per frame, and slightly more or less while it corrects a wrong prediction.
         Assert.InRange(min, 0.5, 2.2);
         Assert.InRange(max, 1.8, 5);
         Assert.Equal(PathController.PathType.Track, car.pathController.currentPathType);
@@ -289,7 +290,7 @@ public class MatchRaceTests
         Assert.Equal((true, false), (notice.slowObject.Active, notice.lostObject.Active));
     }
 
-    /// <summary>As when a router reconnects, and loses the connection again a moment later.</summary>
+    /// <summary>This happens when a router reconnects, and loses the connection again a moment later.</summary>
     [Fact]
     public void Whoever_gets_another_address_and_loses_his_line_as_he_logs_in_is_back_in_his_race()
     {
@@ -303,7 +304,7 @@ public class MatchRaceTests
         run.RunUntil(() => login.hasPlayerLoggedToServers, 30 * 30);
     }
 
-    /// <summary>Such a login is left over from a room that the player couldn't reach, and has left.</summary>
+    /// <summary>This login to a match server is left over from a room that the player couldn't reach, and has left.</summary>
     [Fact]
     public void A_login_that_nobody_waits_for_any_more_keeps_nobody_from_his_race()
     {
@@ -328,7 +329,7 @@ public class MatchRaceTests
         var frames = isConfirmationLost ? 30 : 0;
         run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets = frames-- <= 0);
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
-        // The game hasn't restarted for this.
+        // The player is back on the home screen without a restart of the game.
         Assert.Same(game, Game);
         Assert.False(Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }
@@ -340,17 +341,17 @@ public class MatchRaceTests
         Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         var server = Services.Current.EmbeddedMatchServer!;
-        // As if the server had been killed: it sends nothing more, and after a while another one starts in its place.
+        // As if the match server had been killed: it sends nothing more, and after a while another one starts at its address.
         Services.Current.EmbeddedMatchServer = null;
         run.RunUntil(() => MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected);
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
-        // The fee is the player's again, and the game offers to pay it back.
+        // The entry fee belongs to the player again, and the game offers to pay it back.
         Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has(Backend.RaceEntryFunctions.FeeKey)));
         GC.KeepAlive(server);
     }
 
-    /// <summary>An update of the service ends all sessions.</summary>
+    /// <summary>When the service is updated, all players' sessions end.</summary>
     [Fact]
     public void Whose_service_is_updated_in_the_middle_of_a_race_is_asked_to_start_again()
     {
@@ -370,14 +371,14 @@ public class MatchRaceTests
 
     [Theory]
     [InlineData(false)]
-    [InlineData(true)]    // by then another server runs there, which can't decrypt the player's packets
+    [InlineData(true)]    // another match server has started at the same address, and can't decrypt the player's packets
     public void Whoever_hears_nothing_of_a_match_that_has_ended_is_led_to_its_result(bool hasSuccessor)
     {
         using var run = new RaceRun(isSeasoned: true);
         Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         run.RunUntil(() => RaceRun.View.Lap > 1);
-        // A server that is closed drives the race to its end, but sends nothing more.
+        // A match server that is closed runs the race to its end, but sends no more messages.
         var (server, backend) = (Services.Current.EmbeddedMatchServer!, (Backend.EmbeddedBackend)Services.Current.Backend!);
         server.Dispose();
         Services.Current.EmbeddedMatchServer = null;
@@ -402,7 +403,7 @@ public class MatchRaceTests
         run.RunUntil(() => RaceRun.View.Lap > 1);
         if (byMenu)
         {
-            // The player gives up, but neither the service nor the match server hears of it before the race is over.
+            // The player gives up the race, but neither the backend nor the match server is told before it is over.
             var server = Services.Current.EmbeddedMatchServer!;
             Services.Current.EmbeddedMatchServer = null;
             FaultyBackend.Break();
@@ -462,7 +463,7 @@ public class MatchRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         Accept(VLTShared.GameModes.Championship);
-        // The player hasn't been told that the race is over, and a friend's link leads him on.
+        // The player hasn't been told that the race is over, and follows a link into a friend's room.
         if (hasLeftIt) DeeplinkListener.JoinGroup("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
         else run.Restart();
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);

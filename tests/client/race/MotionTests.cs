@@ -11,7 +11,8 @@ public class MotionTests
         const float picture = 1 / 60f, share = 0.4f;
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        // Created only now, because with a window the game builds all that would be visible, which takes longer than the lap.
+        // The window is created after the start of the race, because the game would
+        // otherwise build everything visible, which takes longer than the lap.
         using var window = new HeadlessWindow(World.Current);
         var motion = new RaceMotion();
         while (RaceRun.View.Lap < 2)

@@ -4,7 +4,7 @@ using Group = VLTShared.MultiplayerOrder.Group;
 
 namespace Tests;
 
-/// <summary>A race that runs elsewhere, and that the game only knows from packets.</summary>
+/// <summary>What the game shows of a race on a match server, which it only knows from network packets.</summary>
 public class NetworkRaceTests
 {
     private const float Frame = 1 / 30f;
@@ -14,7 +14,7 @@ public class NetworkRaceTests
 
     private static global::RacingVehicle ShownCar(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
 
-    /// <summary>Runs the race, and shows it by the updates that arrive.</summary>
+    /// <summary>Runs the simulated race, and lets the game show it from the updates that arrive.</summary>
     /// <param name="isHeldUp">Whether updates that don't arrive come all at once afterwards; otherwise they are lost.</param>
     private static void Follow(Func<int, bool> isHeard, Func<int, bool> eachFrame, bool isHeldUp = false)
     {
@@ -34,7 +34,7 @@ public class NetworkRaceTests
             RaceRun.Game.localSimManager.localSimulation.UpdateSimulation(Frame);
             server.CheckSendNetworkStates();
             while (hears && heldUp.TryDequeue(out var arrive)) arrive();
-            // Three steps per frame, as the game makes them in a match.
+            // In a match, the game updates its session three times per frame.
             for (var step = 0; step < 3; step++)
             {
                 RaceRun.Session.SimulationUpdate();
@@ -67,7 +67,7 @@ public class NetworkRaceTests
             driven.Add([.. SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
             for (var car = 0; frame > 3 * late && car < 20; car++)
                 if (car != lastToPit) off.Add(Distance(driven[frame - late][car], ShownCar(car).position));
-            // A value that changes back just as it is shown is wrong for twice as long.
+            // A value that changes back at the moment when the game shows the change may be wrong for twice as long.
             run.CheckShown(Invariants.Cars(RaceRun.View, SimulatedRace), 2 * untilAllIsTold);
             return !RaceRun.Session.hasSessionEnded || ++ended < untilAllIsTold;
         });
@@ -222,7 +222,7 @@ public class NetworkRaceTests
         {
             var cars = SimulatedRace.vehicleManager.vehicles;
             driven.Add([.. cars.ToArray().Select(car => car.transformInterpolator.position)]);
-            // In the lap in which most cars stop.
+            // The updates stop when at least three cars are about to pit.
             if (lost < 0 && cars.ToArray().Count(car => car.strategy.IsGoingToPit()) >= 3) lost = frame;
             for (var car = 0; car < 20; car++)
             {
@@ -240,7 +240,7 @@ public class NetworkRaceTests
         Assert.InRange(off.Average(), 0, 200);
     }
 
-    /// <summary>How many metres the position is away from the path that the car is said to be on.</summary>
+    /// <summary>The distance in metres from a position to the path that the car is said to be on.</summary>
     private static float OffRoad(SimVector3 position, int car) =>
         ShownCar(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions.Min(point => Distance(point.position, position));
 
@@ -264,14 +264,14 @@ public class NetworkRaceTests
         {
             var bytes = new byte[chance.Next(400)];
             chance.NextBytes(bytes);
-            // Every second message says at its start that no field is null, so that more of it is read.
+            // In every second message, the first four bytes say that no field is null, so that the game reads more of the random data.
             if (frame % 2 == 0) bytes.AsSpan(0, Math.Min(4, bytes.Length)).Clear();
             MultiplayerGame.ProcessNetworkStates(bytes, frame % 3 == 0 ? NetworkState.NetworkStateType.RegularData : NetworkState.NetworkStateType.FrequentData, Client.time.time);
             return frame < 600;
         });
     }
 
-    /// <param name="lost">The frame from which updates get lost. The player joins in frame 900.</param>
+    /// <param name="lost">The frame from which updates get lost. The player joins the race in frame 900.</param>
     [Theory]
     [InlineData(600, 5)]
     [InlineData(896, 5)]
@@ -360,8 +360,8 @@ public class NetworkRaceTests
             }
             if (frame == confirmed) Client.network.orders.ProcessAcknowledgement(new() { orderID = 1 });
 
-            // The race itself never gets the order, so updates from after the
-            // confirmation bring the old style back. Those from before it are ignored.
+            // The simulation never gets the order, so its updates contain the old driving style. The
+            // game ignores them until the order is confirmed, and then shows the old style again.
             if (frame is > ordered and < news) Assert.Equal((int)DrivingStyle.Conserve, car.vehicleData.drivingStyle);
             return frame < shown;
         });

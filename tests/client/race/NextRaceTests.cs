@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>What is left of a race that ended early, and how the next one copes with it.</summary>
+/// <summary>After a race that ended early, the player must be able to enter the next one.</summary>
 public class NextRaceTests
 {
     private static global::Game Game => RaceRun.Game;
@@ -148,7 +148,7 @@ public class NextRaceTests
         var slow = new HoldingBackend(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
         Services.Current.Backend = slow;
         Leave(run, Way.Menu);
-        // The next request has to wait until this one is answered.
+        // The fee for the next race can't be paid until the backend has answered that the last race was given up.
         var frames = 60;
         Enter(run, () =>
         {
@@ -188,7 +188,7 @@ public class NextRaceTests
         Services.Current.EmbeddedMatchServer = null;
         var slow = new HoldingBackend(Services.Current.Backend!);
         Services.Current.Backend = slow;
-        // The game asks again and again where its match is.
+        // Meanwhile, the game keeps asking the backend for its match.
         for (var frame = 0; frame < 900; frame++) run.Frame();
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
         slow.LetThrough();
@@ -199,7 +199,10 @@ public class NextRaceTests
         GC.KeepAlive(server);
     }
 
-    /// <summary>The game has to log in again. After the flag it does so at once, and still has the result.</summary>
+    /// <summary>
+    /// When the career was opened on another machine, the game has to log in
+    /// again. If the race is over, it does so at once, and the result isn't lost.
+    /// </summary>
     [Fact]
     public void Whoever_opens_his_career_elsewhere_during_a_race_soon_has_its_result()
     {
@@ -274,7 +277,7 @@ public class NextRaceTests
         events.SelectTeam(events.GetEventTeams()[2], () => lent = events.GetEventTeams()[2].liveryID);
         run.RunUntil(() => lent > 0);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set("LiveryID", 149));
-        // As on another machine, which hasn't stored the livery.
+        // Deletes the player's livery from the preferences, as if the game ran on another machine.
         Engine.Preferences.Delete(PreferenceKeys.PlayerLivery);
         Engine.Preferences.Save();
         run.Restart();
@@ -313,7 +316,7 @@ public class NextRaceTests
         run.MoveClock(begins.AddHours(-1) - clock.UtcNow);
         run.Restart();
         var events = Game.eventManager;
-        // The clocks have drifted apart since the start.
+        // The game's clock and the service's have drifted apart since the start.
         Services.Current.ServerTimeOffset = TimeSpan.FromSeconds(1);
         events.TryUpdateData(true);
         run.RunUntil(() => !events.IsUpdating);
@@ -324,7 +327,7 @@ public class NextRaceTests
         clock.Move(TimeSpan.FromSeconds(1));
         run.RunUntil(events.IsEventRunning, 3000);
 
-        // When the event ends, its board closes.
+        // When an event ends, its leaderboard page closes.
         UIManager.instance.dialogBoxManager.HideAll(true);
         UIManager.instance.ChangeScreen(UIScreenType.EventsScreen);
         run.CurrentScreen<EventsScreen>().leaderboardButton.Click();
@@ -354,7 +357,7 @@ public class NextRaceTests
         Assert.Equal(RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null), shown);
     }
 
-    /// <summary>Goes on as soon as that is possible, and notes every page on the way.</summary>
+    /// <summary>Presses Continue as early as possible, and records every page between the chequered flag and the home screen.</summary>
     [Fact]
     public void From_the_flag_home_each_page_stands_once_and_the_game_does_not_seem_to_start_anew()
     {
@@ -362,7 +365,7 @@ public class NextRaceTests
         run.CareerRace();
         var hud = run.CurrentScreen<SessionHUD>();
         run.RunUntil(() => RaceRun.Session.flag == SessionManager.Flag.Chequered, 60_000);
-        // If the player's own car finishes last, there are no others to wait for, and no button.
+        // If the player's own car finishes last, there is no Continue button, because no other cars are still racing.
         run.RunUntil(() => hud.continueButton.Node.Active || RaceRun.Session.hasSessionEnded);
         if (hud.continueButton.Node.Active)
         {

@@ -7,7 +7,7 @@ public sealed class PacketTests
 {
     [Theory]
     [InlineData("0A00 0900 00000000 01000000 07", null)]
-    [InlineData("0A00 0000", null)]    // nothing but its type
+    [InlineData("0A00 0000", null)]    // a packet that only contains its message type
     [InlineData("0A00 0A00 00000000 01000000 07 08", "Network Message - Message Length does not match")]
     [InlineData("0A00 0A00 00000000 01000000 07", "Message Length - Underflow Exception")]
     [InlineData("0A00 FFFF 00000000", "Message Length - Underflow Exception")]

@@ -7,7 +7,7 @@ public class RaceCameraTests
 {
     private static SessionCameraController Camera => SessionCameraController.instance;
 
-    /// <summary>Where the followed car is in the picture, and how far from the camera.</summary>
+    /// <summary>The position of the followed car in the camera's picture, and its distance from the camera.</summary>
     private static Vector3 CarInPicture => Camera.GetCamera().ToViewport(Camera.vehicle!.visualVehicle!.shownAt);
 
     private static void AssertFramed()
@@ -90,7 +90,7 @@ public class RaceCameraTests
         AssertFramed();
     }
 
-    /// <summary>A cut to another place doesn't count as a turn.</summary>
+    /// <summary>The camera must turn smoothly. A cut to another position doesn't count as a turn.</summary>
     [Fact]
     public void The_camera_never_whirls_round_whoever_is_passed_or_followed_next()
     {
@@ -222,7 +222,10 @@ public class RaceCameraTests
         Assert.True(away < 3, $"{away} frames");
     }
 
-    /// <summary>The free part is beside the standings and above the consoles, or on the qualifying page to the left of the teams.</summary>
+    /// <summary>
+    /// The camera fits the whole track into the area that the race display leaves free: beside the
+    /// standings and above the car panels, or on the qualifying page to the left of the teams.
+    /// </summary>
     [Theory]
     [InlineData(Behaviour.Static, .2f, .98f, .6f)]
     [InlineData(Behaviour.Qualify, .02f, .79f, .4f)]

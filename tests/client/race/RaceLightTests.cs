@@ -5,7 +5,10 @@ namespace Tests;
 
 public class RaceLightTests
 {
-    /// <summary>Even faint shadows would take as long to draw as those at noon, and rain is slow enough by itself.</summary>
+    /// <summary>
+    /// In rain, the sun casts no shadows. Even faint ones would take as
+    /// long to draw as those at noon, and rain is slow enough by itself.
+    /// </summary>
     [Theory]
     [InlineData(ECircuit.Munich)]
     [InlineData(ECircuit.Rome)]

@@ -4,7 +4,7 @@ namespace Tests;
 
 public class RaceRecordTests
 {
-    /// <summary>These values are passed from the simulation to the game as numbers.</summary>
+    /// <summary>The simulation passes these enum values to the game as numbers, so both must number them alike.</summary>
     [Theory]
     [InlineData(typeof(global::SessionManager.Flag), typeof(VLTShared.SessionManager.Flag))]
     [InlineData(typeof(global::PathController.PathType), typeof(VLTShared.PathController.PathType))]

@@ -6,8 +6,8 @@ namespace Tests;
 public sealed class RaceRun : IDisposable
 {
     /// <summary>
-    /// When every run begins: a Wednesday. What a day brings, and which
-    /// races are drawn, must not depend on when a test runs, or how fast.
+    /// The game's clock at the start of every run: a Wednesday. It is fixed,
+    /// because daily rewards and the races of the day depend on the date.
     /// </summary>
     public static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);
 
@@ -24,7 +24,7 @@ public sealed class RaceRun : IDisposable
     private Action? _eachFrame;
 
     /// <param name="firstSteps">Whether to begin with the guided first steps, where a newcomer chooses his car. Otherwise the run begins at home.</param>
-    /// <param name="isSeasoned">Whether the team is in the second tier, which has more races than the championship's.</param>
+    /// <param name="isSeasoned">Whether the team begins in the second tier, where races other than the championship's are open, too.</param>
     public RaceRun(int seed = 5, bool firstSteps = false, bool isSeasoned = false)
     {
         (_seed, _firstSteps, _isSeasoned) = (seed, firstSteps, isSeasoned);
@@ -52,8 +52,8 @@ public sealed class RaceRun : IDisposable
     public void MoveClock(TimeSpan pause) => Services.Current.Clock.Move(pause);
 
     /// <summary>
-    /// The time left until the next event of this kind, more exactly until
-    /// its Wednesday at noon, so that the day doesn't end during the test.
+    /// The time until the next event for which the condition holds, up to
+    /// noon on its Wednesday, so that the day doesn't end during the test.
     /// </summary>
     /// <param name="from">By default, the running game's time.</param>
     public static TimeSpan UntilEvent(Predicate<Career.EventChampionshipData> kind, DateTimeOffset? from = null)
@@ -81,7 +81,7 @@ public sealed class RaceRun : IDisposable
     public static SessionManager Session => Game.sessionManager;
     public static IRaceView View => Session.view;
 
-    /// <summary>The race as the simulation has it.</summary>
+    /// <summary>The race in the simulation, as opposed to what the game shows of it.</summary>
     public static VLTShared.RaceManager SimulatedRace => Game.localSimManager.localSimulation.raceManager;
 
     private static string Where => $"The game stands at {UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? Game.stateManager.currentState?.type : null)}. {_lastWarning}";
@@ -93,11 +93,11 @@ public sealed class RaceRun : IDisposable
         RunUntil(() => Game.stateManager.IsInState(EGameState.LocalSimRaceState));
     }
 
-    /// <summary>Keeps the safety car out of the race, so that it can be foreseen what a stop costs, or where a car will be.</summary>
+    /// <summary>Switches the safety car off, so that a test can predict what a pit stop costs, or where a car will be.</summary>
     public void KeepGreen() => SimulatedRace.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.InActive);
 
     /// <summary>Connects the game to its next match over a faulty network.</summary>
-    /// <param name="eachFrame">Called in every frame of <see cref="RunUntil"/>, to set how faulty it is.</param>
+    /// <param name="eachFrame">Called in every frame of <see cref="RunUntil"/>; changes the network's faults.</param>
     public void UseFaultyNetwork(int laps, Action<FaultyNetwork> eachFrame) => Services.Current.ConfigureMatchServer = options =>
     {
         var network = _network = new(options.Address);
@@ -109,8 +109,8 @@ public sealed class RaceRun : IDisposable
         return options with { Laps = laps, PublicName = network.Address.ToString() };
     };
 
-    /// <summary>Pays for the next race of the career and goes there.</summary>
-    /// <param name="choosesTyres">Whether to go on into the race; otherwise the method returns where tyres are chosen.</param>
+    /// <summary>Pays the entry fee for the career's next race in this game mode, and goes on to the race.</summary>
+    /// <param name="choosesTyres">Whether to choose tyres and go on into the race; otherwise the method returns on the page where tyres are chosen.</param>
     public void CareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship, EGameState? until = null, bool choosesTyres = true)
     {
         // All races except the championship's run on the game's own match server.
@@ -140,7 +140,7 @@ public sealed class RaceRun : IDisposable
         notice.Show();
         notice.leaveButton.Click();
         RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
-        // A server that is closed runs its matches to their end first.
+        // Closing the match server first runs its matches to their end.
         Services.Current.EmbeddedMatchServer!.Dispose();
         Services.Current.EmbeddedMatchServer = null;
     }
@@ -164,7 +164,7 @@ public sealed class RaceRun : IDisposable
         else if (worn.Node.Below<UIWornStat>(alsoInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } first) first.toggle.On = true;
     }
 
-    /// <summary>Waits for the game's next notice. News that come before it are closed.</summary>
+    /// <summary>Waits for the next confirmation dialog. News dialogs that open before it are closed.</summary>
     public GenericConfirmationDialogBox Notice()
     {
         GenericConfirmationDialogBox? notice = null;
@@ -201,7 +201,7 @@ public sealed class RaceRun : IDisposable
 
     private readonly Dictionary<string, int> _wrongFor = [];
 
-    /// <summary>Call once per frame. What is shown may differ from the race, but not for long.</summary>
+    /// <summary>Fails if a value on screen differs from the race for too many frames in a row. Call once per frame.</summary>
     /// <param name="frames">For how many frames in a row each value may be wrong.</param>
     public void CheckShown(IEnumerable<(string What, string? Wrong)> shown, int frames = 60)
     {
@@ -212,7 +212,7 @@ public sealed class RaceRun : IDisposable
         }
     }
 
-    /// <summary>Runs the race to its end and looks at it after every frame.</summary>
+    /// <summary>Runs the race until the podium, and calls <paramref name="eachFrame"/> after every frame.</summary>
     public void ToPodium(Action? eachFrame = null) => RunUntil(() =>
     {
         if (Game.stateManager.currentState is IRaceState) eachFrame?.Invoke();
@@ -221,11 +221,11 @@ public sealed class RaceRun : IDisposable
 
     private static void ClosePost() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault()?.OnBackButton();
 
-    /// <summary>Presses Continue until this page is open.</summary>
+    /// <summary>Presses Continue until the page <typeparamref name="T"/> is open, and returns it.</summary>
     public T Continue<T>() where T : UIScreen
     {
         RunUntil(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen.hasFocus: true }, 600);
-        // The first press ends the counting on the page, and the next one goes on. A post by a driver who has learnt something may come before.
+        // The first press skips the page's counting animation, and the second one leaves the page. A driver's post about a new skill may open first.
         var (page, frame) = (UIManager.instance.currentScreen, 0);
         RunUntil(() =>
         {

@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>A race of the week's tournament, through the real game.</summary>
+/// <summary>Races of the weekly tournament, through the real game.</summary>
 public class TournamentRaceTests
 {
     private static global::Game Game => RaceRun.Game;
@@ -73,7 +73,7 @@ public class TournamentRaceTests
         run.CurrentScreen<RacePodiumScreen>();
         run.RunUntil(() => PostRaceRewards.mState == PostRaceRewards.State.Finished);
         var scored = PostRaceRewards.GetPostRaceRewards()!.TournamentPts;
-        // The board after the race already counts it, and marks the prize for the player's place.
+        // The leaderboard after the race includes its result, and highlights the prize for the player's place.
         run.ContinueUntil(() => UIManager.instance.currentScreen is MastersLeaderboardScreen);
         var board = run.CurrentScreen<MastersLeaderboardScreen>();
         run.RunUntil(() => board.leaderboards.player.races_completed[0].Active && board.brackets.entries.Count(entry => entry.achieved.On) == 1);
@@ -89,10 +89,11 @@ public class TournamentRaceTests
         run.RunUntil(() => hub.dayText.Text == "Day 2 of 5");
         Assert.Equal(0, Game.tournamentManager.RacesCompletedToday);
 
-        // When the last day is over, the game goes on to the shop, even from the calendar, and from there Back leads home.
+        // When the tournament's last day is over, the game opens the tournament's
+        // shop, even from the calendar page. The Back button leads home from there.
         UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
         var calendar = run.CurrentScreen<MastersCalendarScreen>();
-        // Automatic entry is off as soon as the player switches it off. In the last seconds before a start he can't, so the clock moves past that.
+        // The player can switch automatic entry off, except in the last seconds before a race starts, so the clock moves past that.
         Services.Current.Clock.Move(Game.raceQueueManager.GetTimeTo(GameModes.Tournament));
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
         var automatic = calendar.dayEntries[1].notifyToggle;
@@ -124,7 +125,7 @@ public class TournamentRaceTests
         run.RunUntil(() => Game.raceQueueManager.queuedMode == GameModes.Tournament);
     }
 
-    /// <summary>The tournament calls while the notice is on screen.</summary>
+    /// <summary>The time for automatic entry into a tournament race comes while the notice about the last race is on screen.</summary>
     [Fact]
     public void Whoever_hears_of_his_last_race_at_the_start_is_entered_for_the_tournament_afterwards()
     {

@@ -27,12 +27,12 @@ public class TrialRaceTests
                 stage = film.currentAnimationStage;
                 places.Add((cars[0].Position, cars[1].Position));
             }
-            // At full speed a car is shown to drive eleven metres in a frame, and a stage may begin a frame late; more is a jump.
+            // At full speed, a car moves eleven metres per frame, and a stage may begin a frame late. Anything more is a jump.
             for (var i = 0; i < last.Length; i++)
             {
                 if (last[i] != default) Assert.True((cars[i].WorldPosition - last[i]).magnitude < 24, $"Car {i} jumps {(cars[i].WorldPosition - last[i]).magnitude:0} m in stage {stage}.");
                 last[i] = cars[i].WorldPosition;
-                // The film plays faster than the race, but the cars keep the speed that they had in it.
+                // The recorded race is played faster than it was driven, but the speed that is shown for a car is the original one.
                 Assert.InRange(cars[i].Speed, 0, 110);
                 var seen = RaceRun.Game.vehicleManager.GetVehicle(i)!.visualVehicle!;
                 if (seen.along != null) Assert.True(RaceRun.Session.circuit!.road!.Distance(new(seen.shownAt.X, seen.shownAt.Z), out _) < 7.5f, $"Car {i} is seen beside the road in stage {stage}.");
@@ -42,11 +42,12 @@ public class TrialRaceTests
 
         Assert.Equal(stages, places.Count);
         places.Add((RaceRun.View.Cars[0].Position, RaceRun.View.Cars[1].Position));
-        // A panel stands before each of these stages: standings, driving style, engine, stop; then the second car.
+        // The player's first car gains places in the stages about the standings, the driving style and the pit stop, and his second
+        // car in the next one. The stage about the engine mode isn't checked, because other cars overtake the first car at its end.
         Assert.All([1, 2, 4], act => Assert.True(places[act + 1].First < places[act].First, string.Join(", ", places)));
         Assert.True(places[6].Second < places[5].Second, string.Join(", ", places));
         Assert.Equal((3, 14), (places[^1].First, RaceRun.View.Lap));
-        // On screen, the car drives on after the line.
+        // The car on screen drives on after the finish line.
         Assert.InRange(RaceRun.View.Cars[0].LapProgress, .01f, .2f);
     }
 
@@ -100,7 +101,7 @@ public class TrialRaceTests
         Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
         Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode), car.Orders!.GetFuelPerLap(car.EngineMode), .001f));
 
-        // The race stands still while there is something to read, and doesn't make up for that afterwards.
+        // The race is paused while a tutorial text is open, and doesn't catch up afterwards.
         var tutorial = RaceRun.Game.tutorialManager;
         tutorial.SetNextTutorial(23);
         Assert.True(tutorial.TryShowTutorial());
@@ -121,7 +122,7 @@ public class TrialRaceTests
         Assert.InRange(wet.TyreCondition, .5f, 1);
         tutorial.SetNextTutorial(1);
 
-        // Drivers with worn tyres ask to come in, and the race waits for the answer, too. Nothing may cover the button for it.
+        // When a driver with worn tyres asks for a pit stop, the race waits for the player's answer, too. Nothing may cover the button for it.
         var waiting = 0;
         run.RunUntil(() =>
         {

@@ -3,8 +3,8 @@ using Engine;
 namespace Tests;
 
 /// <summary>
-/// Two whole games in one process that play with each other, each on a thread of its own. Their frames go in step, so
-/// nobody's time runs ahead.
+/// Runs two complete games in one process that race against each other, each on a
+/// separate thread. Both run the same number of frames, so that neither clock gets ahead.
 /// </summary>
 /// <param name="later">How long after <see cref="RaceRun.FirstDay"/> both games begin.</param>
 public sealed class TwoGames(TimeSpan later = default) : IDisposable
@@ -17,7 +17,9 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
     private int _atHome;
     private readonly DateTimeOffset _now = RaceRun.FirstDay + later;
 
-    /// <summary>One of the two games, as its script sees it. Both run the same script, one a little earlier than the other.</summary>
+    /// <summary>
+    /// One of the two games, for use in the test's script. Both games run the same script, one of them a little earlier than the other.
+    /// </summary>
     public sealed class Player(TwoGames both, GameRun run)
     {
         public List<string> Warnings { get; } = [];
@@ -61,8 +63,8 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
                 try
                 {
                     using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", IsSeasoned = true, PeerProfile = neighbour, ClockAhead = _now - new VLTShared.GameClock().GetUtcNow() });
-                    // Time passes with the frames. By the machine's clock, a slow machine would run too few of
-                    // them, and the backend would give up the match server, which reports every so many frames.
+                    // The clock advances with the frames. With the machine's clock, a slow machine would run too few frames,
+                    // and the backend would take the match server for dead, because that reports every so many frames.
                     Services.Current.Clock.Hold(_now);
                     var player = new Player(this, run);
                     Log.Received += line =>
@@ -80,7 +82,7 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
                     FilmClock.Start();
                     script(player);
                     Interlocked.Decrement(ref _unfinished);
-                    // The other game may still need this one.
+                    // Keeps running frames until the other game has finished, too, because that may need this one.
                     while (_unfinished > 0) player.Frame();
                 }
                 catch (Exception error)

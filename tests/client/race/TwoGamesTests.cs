@@ -36,7 +36,7 @@ public class TwoGamesTests
                 var (paid, ready) = (false, mode != GameModes.Event && hub == null);
                 if (mode == GameModes.Event)
                     Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[hub != null ? 1 : 2], () => ready = true);
-                // A driver whom a computer team would have hired. In the other game, too, that team must race without him.
+                // The player hires a driver of a computer team. In the other player's game, too, that team must race without him.
                 else if (hub != null) HireRival(() => ready = true);
                 player.RunUntil(() => ready);
                 MultiplayerClient.instance.data.SetGameMode(mode);
@@ -61,10 +61,10 @@ public class TwoGamesTests
         Assert.Equal(truth, tables[0].Cars);
         Assert.Equal(truth, tables[1].Cars);
         Assert.Equal(tables[0].Crews, tables[1].Crews);
-        // Both teams began with the same two drivers, and one has changed one of them.
+        // Both teams have begun with the same two drivers, and one team has replaced one of them.
         Assert.Equal(mode == GameModes.Event ? 20 : 19, tables[0].Crews.Select(crew => crew.Split(',')[0]).Distinct().Count());
         if (isBad) Assert.True(network!.Lost > 50);
-        // A game may have stood still because the machine was busy.
+        // The warning that the game stood still is allowed, because the machine may have been busy.
         else Assert.DoesNotContain(warnings, text => !text.StartsWith("The game stood still"));
     }
 

@@ -20,7 +20,7 @@ public class DialogTests : InterfaceTest
         Assert.False(Question.IsActive());
     }
 
-    /// <summary>The countdown to a race closes all dialogs.</summary>
+    /// <summary>The countdown to a race closes all dialogs, even while the wallet still counts up a payment. No news may open after that.</summary>
     [Fact]
     public void Whoever_is_called_to_his_race_while_he_is_paid_reads_no_news_there()
     {
@@ -117,7 +117,10 @@ public class DialogTests : InterfaceTest
         Assert.True(RunUntil(() => !waiting.IsActive()));
     }
 
-    /// <summary>A lesson, for example, doesn't open on a page that has a dialog above it.</summary>
+    /// <summary>
+    /// The dialog that blocks input during a request is closed before the answer is handled.
+    /// Otherwise a tutorial step, for example, wouldn't open, because a dialog covers the page.
+    /// </summary>
     [Fact]
     public void Whoever_hears_that_something_is_done_finds_no_dialog_in_his_way()
     {
@@ -151,7 +154,7 @@ public class DialogTests : InterfaceTest
         Assert.False(wasSeen);
     }
 
-    /// <summary>An offer may end while the machine sleeps, and closes in the long frame after that.</summary>
+    /// <summary>An offer may end while the machine sleeps. Its dialog then closes in the very long frame after that.</summary>
     [Fact]
     public void What_lies_behind_a_dialog_is_seen_a_frame_later_however_long_the_last_one_took()
     {

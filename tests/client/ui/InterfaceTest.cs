@@ -3,7 +3,7 @@ using Engine;
 
 namespace Tests.Interface;
 
-/// <summary>The interface with sample data, without a window. Tests step through its frames.</summary>
+/// <summary>Base class for tests of the interface, which runs with sample data and without a window. The tests run its frames one by one.</summary>
 public abstract class InterfaceTest : IDisposable
 {
     protected readonly InterfaceRun Run = new(language: "English");
@@ -23,10 +23,10 @@ public abstract class InterfaceTest : IDisposable
         Assert.True(RunUntil(() => Manager.currentScreen?.screenType == screen && !Manager.isChangingScreen));
     }
 
-    /// <summary>Confirms the payment, if the game asks for that.</summary>
+    /// <summary>Confirms the payment if the game has opened the dialog for it.</summary>
     protected static void ConfirmPrice() => (Dialogs.openDialogs.LastOrDefault() as FinanceDialogBox)?.OnContinueButton();
 
-    /// <summary>Loads the player's cards as the next start would.</summary>
+    /// <summary>Loads the player's cards again, as the next start of the game would.</summary>
     protected void ReloadCards()
     {
         var cards = Game.instance.inventoryManager;

@@ -47,7 +47,7 @@ public class PageTests : InterfaceTest
         Assert.True(RunUntil(() => !Run.World.IsPictureHeld));
     }
 
-    /// <summary>A page can be drawn anew at any time, even at the moment when everything that it shows has ended.</summary>
+    /// <summary>A page may be refreshed at any time, even at the moment when everything that it shows has expired.</summary>
     [Fact]
     public void A_page_that_is_drawn_anew_asks_nothing_opens_nothing_and_leads_nowhere()
     {
@@ -87,7 +87,7 @@ public class PageTests : InterfaceTest
         List<(string Path, string Text, Vector2 At)> Places()
         {
             RunSeconds(2);
-            // When a countdown's digits change, the label beside it moves. So labels are only compared if the texts beside them are the same.
+            // A countdown's changing digits move the labels beside it, so labels are only compared if the texts beside them are the same.
             return [.. Manager.currentScreen!.Node.Below<Label>(alsoInactive: false).Where(label => Run.World.IsInSight(label.Node))
                 .Select(label => (ScreenInspector.PathOf(label.Node), string.Join(' ', label.Node.Parent!.Below<Label>(alsoInactive: false).Select(beside => beside.Text)), label.Node.Rect.ScreenPosition))];
         }
@@ -128,7 +128,7 @@ public class PageTests : InterfaceTest
         }
     }
 
-    /// <summary>A page can be drawn anew at any time, even at the moment when everything that it shows has ended.</summary>
+    /// <summary>A refreshed page must show the same texts as one that was just opened, even if everything on it has expired.</summary>
     [Fact]
     public void A_page_that_is_drawn_anew_tells_all_that_whoever_comes_in_would_read()
     {

@@ -12,14 +12,14 @@ public class WidgetTests : InterfaceTest
 
     private static int Shown(UINavBarFinanceWidget widget) => int.Parse(widget.amount.VisibleText, System.Globalization.NumberStyles.AllowThousands);
 
-    /// <summary>Wins tokens, and lets the first icon reach the wallet at once.</summary>
+    /// <summary>Adds tokens to the wallet, with an animation whose first icon reaches the wallet's bar at once.</summary>
     private static void Win(int tokens)
     {
         UIGame.Current.Wallet[CurrencyType.Tokens] += tokens;
         Collect(tokens);
     }
 
-    /// <summary>Pays a price. The backend's answer doesn't come during the test.</summary>
+    /// <summary>Confirms a payment that the backend doesn't answer during the test.</summary>
     private static void Pay(Transaction price)
     {
         Dialogs.GetDialog<FinanceDialogBox>()!.Show(price, static () => TalkingToPlayfabDialogBox.ShowWhile(static () => true));
@@ -77,7 +77,7 @@ public class WidgetTests : InterfaceTest
         UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
         Assert.True(RunUntil(IsRight));
 
-        // Tokens that the bar already shows aren't added again.
+        // An animation for tokens that the wallet's bar already shows doesn't add them a second time.
         Collect(70);
         RunSeconds(1);
         Assert.True(ShownOnPage < UIGame.Current.Balance(CurrencyType.Tokens));
@@ -152,7 +152,7 @@ public class WidgetTests : InterfaceTest
         Assert.Equal(("104", 1f), (skill.statValue.VisibleText, skill.slider.Value));
     }
 
-    /// <summary>The text has a placeholder, whose value must still be known when the label appears.</summary>
+    /// <summary>The label's text has a placeholder. Its value must still be known when the label becomes visible.</summary>
     [Fact]
     public void A_label_that_comes_into_view_says_what_it_was_given()
     {
@@ -234,7 +234,7 @@ public class WidgetTests : InterfaceTest
         Assert.InRange(sums.Max(), before + 471, before + 500);
         Assert.Equal(before + 470, sums[^1]);
 
-        // The payment still hasn't been answered.
+        // The backend still hasn't answered the payment when the player wins more tokens.
         Win(200);
         sums = Sums(90);
         Assert.Equal(sums.Order(), sums);
@@ -397,7 +397,7 @@ public class WidgetTests : InterfaceTest
         Assert.Equal([1, 0, 0, 5], timer.digitMaterials.Select(digit => digit.GetFloat("_FrameNumber")));
     }
 
-    /// <summary>The first frames of each quality aren't measured, because they would make a slow machine look fast.</summary>
+    /// <summary>The benchmark ignores the first frames of each graphics quality, because they would make a slow machine look fast.</summary>
     [Theory]
     [InlineData(30, VLTShared.GameEnums.Level.High)]
     [InlineData(22, VLTShared.GameEnums.Level.Low)]

@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>What there is to win beside the championship: presents, boards, the season pass, the tournament and the week's event.</summary>
+/// <summary>Rewards and races beside the championship: daily rewards, leaderboards, the season pass, the tournament and the weekly event.</summary>
 public sealed partial class CareerRun
 {
     private const int TournamentRaces = 2, EventRacesADay = 2;
@@ -16,7 +16,7 @@ public sealed partial class CareerRun
             TryCall(server => server.DailyLogin_Claim(new() { dayIndex = daily.currentDailyIndex }));
     }
 
-    /// <summary>Once a day: what the boards pay, and the levels of the pass.</summary>
+    /// <summary>Collects the prizes of leaderboards and the levels of the season pass, once a day.</summary>
     private void CollectPrizes()
     {
         if (CallGranted(server => server.Season_GetResults(new())).RewardsToCollect == EndSeasonRewardsStatus.Available)
@@ -45,12 +45,12 @@ public sealed partial class CareerRun
         }
     }
 
-    /// <returns>Null while there is no tournament race for this player.</returns>
+    /// <returns>The race's rewards; null if the player can't enter a tournament race now.</returns>
     private RewardsResult? RaceInTournament() =>
         CareerProgress.Series < _content.Numbers["TournamentUnlockTier"] || !TournamentClock.At(_clock.UtcNow).Active
             ? null : RaceInMatch(GameModes.Tournament);
 
-    /// <summary>Comes on top of the day's races, because most people go there for something else than the ladder.</summary>
+    /// <summary>Drives a race of the weekly event, in addition to the day's usual number of races.</summary>
     private void RaceInEvent()
     {
         if (EventFunctions.Running(_backend.Server) is not { } eventData || CareerProgress.Series < EventClock.FirstSeries) return;
@@ -76,7 +76,7 @@ public sealed partial class CareerRun
         var matches = _backend.Server.Matches;
         var match = matches.Open("sim", $"{Guid.NewGuid():N}", matches.GetCriteria(_id, mode)!, [_id]);
         var decks = Drive(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.Decks));
-        // There is no player who could call the cars in, so the computer does it for all teams.
+        // Lets the computer drive for all teams, because there is no player who could call the cars in.
         foreach (var deck in decks) deck.B = true;
         match.Decks = Json.Write(decks);
         matches.Store(match, SimulatedRace.Run(match, matches.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));

@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>A player who buys what the shop offers, as long as his tokens last.</summary>
+/// <summary>What a player who uses the shop buys there, as long as he has tokens.</summary>
 public sealed partial class CareerRun
 {
     private const int KeptTokens = 10;
@@ -25,10 +25,7 @@ public sealed partial class CareerRun
         }
     }
 
-    /// <summary>
-    /// Buys tokens with money that the player can't use otherwise. They
-    /// stand in for the materials that the departments' next levels lack.
-    /// </summary>
+    /// <summary>Buys tokens with spare money. They replace materials that are missing for the next levels of parts.</summary>
     private void SpareMoneyForTokens(int series)
     {
         var pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
@@ -49,7 +46,7 @@ public sealed partial class CareerRun
     {
         var (currency, price) = item.VirtualCurrencyPrices.FirstOrDefault();
         if (currency is not ("PT" or "EC") || _balances[currency] - price < (currency == "PT" ? KeptTokens : 0)) return false;
-        // The shop refuses what this player can't use or has no right to yet.
+        // Tries to buy an item. The shop refuses it if the player can't use it, or has no right to it yet.
         var bought = false;
         _backend.Send(new PurchaseItemRequest(item.ItemId, currency, (int)price, store), _ => bought = true, _ => { });
         _backend.Update();

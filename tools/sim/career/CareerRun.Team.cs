@@ -20,7 +20,7 @@ public sealed partial class CareerRun
         Contracts();
         if (progress.Series >= 1) Headquarters();
         if (progress.Series >= 2) Sponsors();
-        // For the same materials an engine of one's own gains more than the departments' last levels.
+        // The team's own engine comes first, because it gains more from the same materials than the last levels of the parts do.
         if (_content.Series(progress.Series)!.EndGame) OwnEngine();
         if (IsWise) Parts(progress);
         if (IsWise) Levels();
@@ -40,7 +40,7 @@ public sealed partial class CareerRun
         var parts = Read<PartsData>("Parts").CarParts;
         if (!parts.Car1.Concat(parts.Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0)) return;
 
-        // A point of performance is worth more than a point of reliability, which is one more finish in a hundred races.
+        // A point of performance counts for more than a point of reliability, which only prevents one retirement in a hundred races.
         var choices = parts.Car1.Select(part => (Part: part, Car: 0)).Concat(parts.Car2.Select(part => (Part: part, Car: 1)))
             .SelectMany(each => new[]
             {
@@ -57,8 +57,8 @@ public sealed partial class CareerRun
     private const int Timeout = 20;
 
     /// <summary>
-    /// Gets both cars a driver with a contract. The game lets nobody race
-    /// without, so players who don't look after their team do this, too.
+    /// Makes sure that both cars have a driver with a contract. Players who don't
+    /// look after their team do this, too, because the game lets nobody race without.
     /// </summary>
     private void FillSeats(int series)
     {
@@ -90,7 +90,7 @@ public sealed partial class CareerRun
                 Sign(seat.ItemId, seat.ItemId);
         }
 
-        // A better driver, if there is money to spare.
+        // Signs a better driver, if there is money to spare.
         var deck = Deck.Drivers;
         var worst = deck.MinBy(driver => Rating(driver.ItemId))!.ItemId;
         var best = Drivers.Where(item => deck.All(driver => driver.ItemId != item.ItemId))
@@ -162,7 +162,7 @@ public sealed partial class CareerRun
             if (TryCall(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot }))) return;
     }
 
-    /// <summary>Whether the player can spare this much money. Two wins' worth has to stay for parts and drivers.</summary>
+    /// <summary>Whether the player can spend this much money, and keep the prizes of two wins for parts and drivers.</summary>
     private bool CanSpare(double price)
     {
         Refresh();
@@ -213,7 +213,7 @@ public sealed partial class CareerRun
         }
     }
 
-    /// <summary>Whether a third of the player's spare tokens is enough for the materials that are missing.</summary>
+    /// <summary>Whether the player can buy the missing materials with a third of his spare tokens.</summary>
     private bool CanBuyMissing(int[] price, int[] materials) =>
         PartsRules.TokensForMissing(_content, price, materials) <= Math.Max(0, (_balances["PT"] - 20) / 3);
 
@@ -227,7 +227,7 @@ public sealed partial class CareerRun
             var points = new int[6];
             for (var left = 6; left > 0; left--)
             {
-                // Wise players raise the lowest skill first, the others any.
+                // Wise players improve their driver's lowest skill first, the others any skill.
                 var stat = _random.Next() >= _player.Wisdom ? _random.Next(6) : Enumerable.Range(0, 6).MinBy(i => _content.Driver(seat.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
                 points[stat]++;
             }
@@ -256,13 +256,13 @@ public sealed partial class CareerRun
             || Improve(server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = best.ItemInstanceId }), state.FELevel, data.FECost, 4)) Count("engine");
         else Refine(best, data, state, materials);
 
-        // What doesn't make the car faster waits until there is plenty for the departments.
+        // Upgrades that don't make the car faster need a multiple of their price in materials, so that enough is left for parts.
         bool Improve(Action<IServerFunctions> function, int level, List<EngineBalanceData.DevItemCost> costs, int plenty) => level < costs.Count
             && CanBuyMissing([.. costs[level].DI.Select(amount => plenty * amount)], materials)
             && TryCall(function);
     }
 
-    /// <summary>Traits first, then the modes that both cars can use from then on.</summary>
+    /// <summary>Upgrades the engine's traits first, and then its modes, which both cars can use.</summary>
     private void Refine(ItemInstance engine, EngineBalanceData data, EngineCardState state, int[] materials)
     {
         var bonuses = new FrontendBonuses(Factory);
@@ -301,7 +301,7 @@ public sealed partial class CareerRun
 
     private int OwnPerformance() => _data.ContainsKey("CustomEngine") ? Read<CustomEngine>("CustomEngine").Data.Perf : 0;
 
-    /// <summary>Speed first, then whatever else is open, as far as money and materials go.</summary>
+    /// <summary>Researches the next upgrade of the team's own engine: those for speed first, then any other that the player can afford.</summary>
     private void OwnEngine()
     {
         var engine = CallGranted(server => server.CustomEngine_TryFinishBuild()).Engine!.Data;

@@ -2,12 +2,12 @@ using Career;
 
 namespace SimTool;
 
-/// <summary>What money is worth to the player: how many wins would pay what he has, and what he could save up for.</summary>
+/// <summary>Checks whether the player has too much money, and whether there is always something to save up for.</summary>
 public sealed partial class CareerRun
 {
     /// <summary>
-    /// The aims from tier 4 on: money is never worth more than <c>TooRich</c>
-    /// wins, and there is always something to buy within <c>Reach</c> races.
+    /// Targets from tier 4 on: the player never has more money than <c>TooRich</c>
+    /// wins bring, and can always afford a useful purchase within <c>Reach</c> races.
     /// </summary>
     private const int WatchedFrom = 3, TooRich = 15, Plenty = 10, Reach = 10;
 
@@ -26,7 +26,7 @@ public sealed partial class CareerRun
         (Pace.LongestRich, Pace.LongestAimless) = (Math.Max(Pace.LongestRich, _rich), Math.Max(Pace.LongestAimless, _aimless));
     }
 
-    /// <summary>The cheapest thing that makes the team better for good: what wears or runs out doesn't count.</summary>
+    /// <summary>The cheapest purchase that improves the team permanently. Things that wear out or expire don't count.</summary>
     private (string What, int Price)? NextPurchase(PlayerChampionshipData progress)
     {
         var headquarters = Factory;
@@ -45,7 +45,7 @@ public sealed partial class CareerRun
     private Project? NextProject(HeadquartersData headquarters) => _content.Projects.Projects.Find(project => project.hqLvl <= headquarters.HQLevel
         && !headquarters.CompletedProjects.Contains(project.id) && headquarters.ProjectInProgress?.ProjectID != project.id);
 
-    /// <summary>Steps of the player's own engine that can be taken today, those for speed first.</summary>
+    /// <summary>The upgrades of the player's own engine that can be researched today, those for speed first.</summary>
     private IEnumerable<(int Column, int Index, CustomEngineBonus Node)> OpenSteps(CustomEngineData engine)
     {
         var titles = _backend.Server.TitleData;

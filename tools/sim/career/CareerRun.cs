@@ -5,14 +5,14 @@ using VLTShared;
 namespace SimTool;
 
 /// <summary>
-/// Plays a whole career through the real server functions, with a player who looks after his team and the real
-/// simulation, and prints how it goes. It shows at once where the economy bites or a function refuses what it should grant.
+/// Simulates a player's whole career with the real server functions and real races, and prints how it
+/// goes. Shows whether the player runs out of money, and whether a function refuses what it should allow.
 /// </summary>
 public sealed partial class CareerRun : IDisposable
 {
     private const string Login = "5EED0000CAFE0000CAFE0000CAFE0000";
 
-    /// <summary>How many races most people drive a day.</summary>
+    /// <summary>The usual number of races per day.</summary>
     public const int Evening = 20;
 
     private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 18, 0, 0, TimeSpan.Zero);
@@ -31,7 +31,7 @@ public sealed partial class CareerRun : IDisposable
 
     private sealed class Account { public (long In, long Out) Money, Materials; }
 
-    /// <summary>Where money and materials came from and where they went, by function.</summary>
+    /// <summary>The money and materials that the player has gained and spent, by server function.</summary>
     private readonly Dictionary<string, Account> _ledger = [];
     private int _money, _materials;
 
@@ -41,8 +41,8 @@ public sealed partial class CareerRun : IDisposable
 
     public CareerPace Pace { get; } = new();
 
-    /// <param name="evening">Races a day.</param>
-    /// <param name="profile">The game's folder in which the career stays, so that it can be played on; null for a run that leaves nothing.</param>
+    /// <param name="evening">The number of races per day.</param>
+    /// <param name="profile">The game folder in which the career is stored, so that it can be played on; null to delete it at the end.</param>
     public CareerRun(ulong seed, PlayerHabits player, TextWriter output, int evening = Evening, string? profile = null)
     {
         _evening = evening;
@@ -77,7 +77,7 @@ public sealed partial class CareerRun : IDisposable
             if (race <= 20) Pace.FirstPlaces.Add(Math.Min(result.D1P, result.D2P));
             if (result.Promoted && Pace.FirstPromotion == 0) Pace.FirstPromotion = race;
             Repair();
-            // A player with plenty of money always looks what there is to buy.
+            // A player with plenty of money checks after every race what he can buy.
             if (_random.Next() < _player.Care || Pace.Wins.LastOrDefault() > Plenty) LookAfterTeam();
             _clock.Move(TimeSpan.FromMinutes(2.5));
             Refresh();
@@ -103,7 +103,10 @@ public sealed partial class CareerRun : IDisposable
         foreach (var (refusal, count) in _refusals.OrderByDescending(entry => entry.Value)) _output.WriteLine($"{count,5} × {refusal}");
     }
 
-    /// <summary>How far the better car and the drivers are above the middle of the field.</summary>
+    /// <summary>
+    /// How far the team's cars and drivers are above the middle of the
+    /// championship's ranges, as text: points of performance, and of rating.
+    /// </summary>
     private string AgainstField(PlayerChampionshipData progress)
     {
         var championship = _content.Championship(progress.Championship)!;
@@ -117,7 +120,7 @@ public sealed partial class CareerRun : IDisposable
     private void BeginDay(int day)
     {
         _clock.Hold(FirstDay.AddDays(day));
-        // As the game does: the last series has other races every day.
+        // Loads today's races of the last series, which change every day, as the game does.
         var races = _backend.Server.TitleData.StoredKey("ChampionshipsT7Races");
         foreach (var today in Json.Read<ChampionshipData.Tier7ChampionshipData[]>(SendRequest(new GetTitleDataRequest([races])).Data[races]))
             _content.Championship(today.championshipID)!.Races = today.races;
@@ -146,7 +149,7 @@ public sealed partial class CareerRun : IDisposable
         if (_balances["MN"] < _content.Championship(progress.Championship)!.RaceEntryFee) FindMoney(progress.Series);
         ObeyBans();
         CallGranted(server => server.Championship_PayForRace(new() { GameMode = 1 }));
-        // First the races that are new to the player, then any.
+        // Chooses races that the player hasn't driven yet first, and then any of them.
         var (championship, count) = (_content.Championship(progress.Championship)!, _content.Championship(progress.Championship)!.Races.Count);
         var race = progress.Driven(championship) is var next && next < count ? next : _random.Next(count);
         CallGranted(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
@@ -165,7 +168,7 @@ public sealed partial class CareerRun : IDisposable
         return rewards;
     }
 
-    /// <summary>Buys money for tokens. A player without tokens has to race with what he has.</summary>
+    /// <summary>Buys money for the entry fee with tokens. A player without enough tokens races with the money that he has left.</summary>
     private void FindMoney(int series)
     {
         var pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
@@ -176,8 +179,8 @@ public sealed partial class CareerRun : IDisposable
     }
 
     /// <summary>
-    /// Changes the pace of the player's cars by what his decisions at the
-    /// pit wall are worth, because the simulation decides for all teams.
+    /// Makes the player's cars faster or slower, depending on how good his decisions at
+    /// the pit wall are. The simulation itself decides for all teams in the same way.
     /// </summary>
     private List<PlayFabTeamStats.JsonEntry> Drive(List<PlayFabTeamStats.JsonEntry> decks)
     {
@@ -209,7 +212,7 @@ public sealed partial class CareerRun : IDisposable
         _data = SendRequest(new GetReadOnlyDataRequest()).Data;
     }
 
-    // As they were at the last refresh.
+    // The championship data as of the last refresh.
     private PlayerChampionshipData CareerProgress => Read<PlayerChampionshipData>("ChampionshipData");
     private TeamSerialized Deck => Read<TeamSerialized>("Team");
     private HeadquartersData Factory => Read<HeadquartersData>("Headquarters");

@@ -3,7 +3,10 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>The nine computer teams of a championship, and one of exactly the strength that is expected there.</summary>
+/// <summary>
+/// The computer teams of a championship, and a reference team with the
+/// strength that is expected there: the middle of the championship's range.
+/// </summary>
 public sealed class FieldWithReferenceTeam
 {
     public const string Own = "own";
@@ -20,7 +23,7 @@ public sealed class FieldWithReferenceTeam
             .Select(rival => (Id: ComputerTeams.Id(championship.ID, rival),
             Stats: new ComputerTeams(content).Build(championship, series, rival, seed).GetRaceStats(series))).ToList();
 
-        // Traits, pit stops and engines like anybody's; pace and drivers as the championship expects them.
+        // The reference team has the traits, pit stops and engines of a computer team, but average cars and drivers.
         var own = Json.Read<TeamRaceStats>(Json.Write(rivals[seed % rivals.Count].Stats));
         var performance = (championship.PerformanceMin + championship.PerformanceMax) / 2 + ahead;
         var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2;
@@ -34,7 +37,7 @@ public sealed class FieldWithReferenceTeam
             new() { OR = rating, OV = rating, DF = rating, SM = rating, SP = rating, QL = rating, RS = rating };
     }
 
-    /// <summary>May be changed until the race is prepared.</summary>
+    /// <summary>All teams. Callers may change their statistics before they call <see cref="Prepare"/>.</summary>
     public List<(string Id, TeamRaceStats Stats)> Teams { get; }
 
     public HeadlessRace Prepare(int race)

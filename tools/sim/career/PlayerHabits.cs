@@ -2,12 +2,12 @@ namespace SimTool;
 
 public enum PlayerType { Good, Average, Weak, Buyer, Purist }
 
-/// <summary>How somebody plays.</summary>
-/// <param name="Craft">What his calls from the pit wall are worth, as a share of the range from the worst car to the best.</param>
-/// <param name="Care">After which share of the races he looks after the team.</param>
-/// <param name="Wisdom">Which share of the things that he should buy he does buy.</param>
-/// <param name="Collects">Takes presents, prizes and the season pass, and races in tournaments and events.</param>
-/// <param name="Shops">Buys what the shop offers; the others never enter it.</param>
+/// <summary>How a simulated player plays.</summary>
+/// <param name="Craft">How much pace the player's decisions in races gain, as a share of the range from the worst car to the best.</param>
+/// <param name="Care">The share of races after which the player looks after his team.</param>
+/// <param name="Wisdom">The share of useful purchases that the player actually makes.</param>
+/// <param name="Collects">Whether the player collects free rewards, prizes and the season pass, and races in tournaments and events.</param>
+/// <param name="Shops">Whether the player uses the shop.</param>
 public sealed record PlayerHabits(float Craft, double Care, double Wisdom, bool Collects = true, bool Shops = false)
 {
     public static PlayerHabits Of(PlayerType type) => type switch
@@ -20,24 +20,27 @@ public sealed record PlayerHabits(float Craft, double Care, double Wisdom, bool 
     };
 }
 
-/// <summary>What a career came to: the figures that the economy is tuned towards.</summary>
+/// <summary>The results of a simulated career, by which the economy is balanced.</summary>
 public sealed class CareerPace
 {
     public int FirstPromotion, LowestMoney = int.MaxValue, FewestFreeStaff = int.MaxValue, TimesBroke, TargetsMet;
 
-    /// <summary>From tier 4 on: for how many races on end the team held too much, and for how many no purchase was in reach.</summary>
+    /// <summary>
+    /// The longest series of races, from tier 4 on, during which the team had
+    /// too much money, and during which it could afford no useful purchase soon.
+    /// </summary>
     public int LongestRich, LongestAimless;
 
-    /// <summary>How many wins' worth of money the team had after each race.</summary>
+    /// <summary>The team's money after each race, in prizes for a win.</summary>
     public readonly List<double> Wins = [];
 
-    /// <summary>After how many races each series was reached; 0 for those that weren't.</summary>
+    /// <summary>The number of races after which each series was reached; 0 if it wasn't.</summary>
     public readonly int[] Arrivals = new int[7];
 
-    /// <summary>Places of the better car in the first twenty races.</summary>
+    /// <summary>The finishing places of the team's better car in the first twenty races.</summary>
     public readonly List<int> FirstPlaces = [];
 
-    /// <summary>The final place in each tournament, in percent of its board.</summary>
+    /// <summary>The final place in each tournament, in per cent of the teams on its leaderboard.</summary>
     public readonly List<int> Tournaments = [];
 
     /// <summary>The points won in each event. An event that is held again has another number.</summary>

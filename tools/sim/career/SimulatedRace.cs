@@ -3,11 +3,11 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>A career's race as the real simulation computes it, without a window. The game drives for everybody.</summary>
+/// <summary>Runs a race of a career in the real simulation, without a window. The computer decides for all teams.</summary>
 public static class SimulatedRace
 {
-    /// <param name="teams">Ids and figures, in the order of the teams.</param>
-    /// <param name="grid">Two cars a team, with their places.</param>
+    /// <param name="teams">The IDs and statistics of the teams, in their order.</param>
+    /// <param name="grid">The grid places of all cars, two for each team.</param>
     public static PlayfabPlayerResults Run(CareerContent content, ChampionshipData championship, int race,
         List<PlayFabTeamStats.JsonEntry> teams, List<PlayfabQualifyingPlayerResult> grid, int seed)
     {
@@ -47,7 +47,7 @@ public static class SimulatedRace
         PlayfabQualifyingPlayerResult Car(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
     }
 
-    /// <summary>A match as a match server would run it, with nobody at the pit walls.</summary>
+    /// <summary>Runs a match as a match server would, but without any player giving orders.</summary>
     public static PlayfabPlayerResults Run(MatchPlan match, RSPPlayerQualifyingData[] grid)
     {
         var simulated = new HeadlessRace(match.CreateConfig(), new()

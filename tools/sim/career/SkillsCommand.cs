@@ -7,7 +7,7 @@ public sealed class SkillsCommand : ISimCommand
 {
     private const int Difference = 30;
 
-    /// <summary>The reliability halfway up the ladder. Above 85, part of the change would be cut off at 100.</summary>
+    /// <summary>The reliability that cars have halfway through the career. Above 85, part of a change would be cut off at 100.</summary>
     private const int UsualReliability = 80;
 
     private const int Qualifying = 5;
@@ -57,7 +57,7 @@ public sealed class SkillsCommand : ISimCommand
         var recorder = new RaceRecorder(race);
         race.RunToEnd(recorder.Look);
         figures.AddPlain(race, recorder, entry.Championship.ID);
-        // Only one race in four goes on to the comparison, in turn for every championship that races here.
+        // Only every fourth race is also used for the comparison below, from each championship in turn.
         if (seed / entries.Length % 4 != 0) return;
 
         // Runs the race twice, the second time with every skill changed the other way, so that differences between cars and teams

@@ -9,7 +9,7 @@ public sealed partial class CircuitPicture
 {
     private static readonly SKColor Slow = new(0xE5, 0x48, 0x4D), Fast = new(0x46, 0xE0, 0xC8);
 
-    /// <summary>A car's line over the circuit, coloured by speed.</summary>
+    /// <summary>Draws the line that a car has driven, coloured by speed.</summary>
     public void DrawDriven(SKCanvas canvas, int width, int height, IReadOnlyList<DrivenPoint> line, string caption)
     {
         var map = new Map(Line(_track.centerLineSpline), SKRect.Create(80, 175, width - 160, height - 290));

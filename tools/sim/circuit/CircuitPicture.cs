@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Draws a layout as its designer would hang it on the wall: north is up.</summary>
+/// <summary>Draws a map of a circuit layout, with north at the top.</summary>
 public sealed partial class CircuitPicture
 {
     private static readonly SKColor Paper = new(0x12, 0x12, 0x1c), TextColour = new(0xF3, 0xEF, 0xE6), FaintColour = new(0x8C, 0x8A, 0x96);
@@ -133,7 +133,7 @@ public sealed partial class CircuitPicture
         }
     }
 
-    // Found by its number, because a sector gate that lies in a corner has the corner's type.
+    // Whether a sector ends at this gate. The gate's type doesn't tell, because a gate in a corner has the corner's type.
     private bool IsSectorGate(int id) => id == (_track.gateCount + 1) / 3 || id == 2 * ((_track.gateCount + 1) / 3);
 
     private void DrawGrid(SKCanvas canvas, Map map)
@@ -198,7 +198,7 @@ public sealed partial class CircuitPicture
             Text(canvas, label, right, 78, 20, Plain, Speeds[i]);
             right -= 24;
         }
-        // 200 m
+        // the map's scale: a bar of 200 metres
         using var bar = Stroke(FaintColour, 2);
         var length = 200 * map.Scale;
         canvas.DrawLine(width - 60 - length, height - 52, width - 60, height - 52, bar);
@@ -246,7 +246,7 @@ public sealed partial class CircuitPicture
     private static SKTypeface Typeface(string file) =>
         SKTypeface.FromFile(Path.Combine(AppContext.BaseDirectory, "fonts", file)) ?? SKTypeface.Default;
 
-    /// <summary>From metres to the sheet: x to the right, z up.</summary>
+    /// <summary>Converts positions in metres to points on the sheet: x to the right, z up.</summary>
     private sealed class Map
     {
         private readonly Vector2 _middle;

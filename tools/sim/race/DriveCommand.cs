@@ -27,7 +27,7 @@ public sealed class DriveCommand : ISimCommand
         arguments.RequireAllRead();
         if (laps < 1) throw new CommandException("--laps must be at least 1.");
 
-        // Tyres last a share of the race, so it has to be a long one for the car to drive evenly.
+        // Tyres last for a share of the race. The race is long, so that they hardly wear in the few laps that are measured.
         var race = new HeadlessRace(new RaceSetup(circuit, layout) { Laps = Math.Max(10, 3 * laps) }, new(), seed);
         var car = race.Race.vehicleManager.vehicles[0];
         var stints = car.strategy.pitPlan.stints;

@@ -2,10 +2,10 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>What makes a race worth watching, read from a finished one: how close it was, and what a stop decided.</summary>
+/// <summary>Measures how exciting a finished race was: how close the cars were, and what pit stops decided.</summary>
 public sealed class RaceFigures
 {
-    /// <summary>How many seconds apart two cars may be for their stops to decide which of them is ahead.</summary>
+    /// <summary>The largest gap in seconds between two cars at which their pit stops can still decide which of them is ahead.</summary>
     private const float Rivals = 2.5f;
 
     public RaceFigures(HeadlessRace race)
@@ -32,18 +32,18 @@ public sealed class RaceFigures
     public int PairsWithinASecond { get; }
     public bool IsFirstLapFastest { get; }
 
-    /// <summary>The most stops in one lap.</summary>
+    /// <summary>The highest number of pit stops in a single lap.</summary>
     public int StopsAtOnce { get; }
 
-    /// <summary>The cars that drove the commonest plan.</summary>
+    /// <summary>The number of cars with the most common tyre strategy.</summary>
     public int CarsOnOnePlan { get; }
 
-    /// <summary>The winner's tyres in their order, such as "Soft, Medium".</summary>
+    /// <summary>The tyres that the winner used, in order, such as "Soft, Medium".</summary>
     public string WinningPlan { get; }
 
     public string[] Plans { get; }
 
-    /// <summary>Duels in which the car behind stopped a lap before the one ahead, and how many of them it won by that.</summary>
+    /// <summary>How often the second of two close cars pitted a lap before the first, and how often it was ahead afterwards.</summary>
     public (int Won, int All) StoppedBefore { get; private set; }
 
     public (int Won, int All) StoppedAfter { get; private set; }
@@ -74,7 +74,7 @@ public sealed class RaceFigures
         }
     }
 
-    /// <summary>When the car ended each lap.</summary>
+    /// <summary>The race time at which the car finished each lap, in seconds.</summary>
     private static float[] Crossings(RacingVehicle car)
     {
         var time = 0f;

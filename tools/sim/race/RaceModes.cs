@@ -3,10 +3,10 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Races that are sure to show one thing. <c>--mode</c> takes their names beside those of the rule sets.</summary>
+/// <summary>Race setups that are certain to show one feature. The option <c>--mode</c> accepts their names as well as those of rule sets.</summary>
 public sealed record RaceMode(string Text, string RuleSet, string? Weather = null, bool HasSafetyCar = false, bool HasEnergy = false)
 {
-    /// <summary>"Full recovery" of content/simulation/RaceTraits.json.</summary>
+    /// <summary>The ID of the trait "Full recovery" in content/simulation/RaceTraits.json.</summary>
     private const int EnergyTrait = 210103;
 
     public static readonly IReadOnlyDictionary<string, RaceMode> All =
@@ -42,7 +42,7 @@ public sealed record RaceMode(string Text, string RuleSet, string? Weather = nul
             return team;
         }));
 
-    /// <summary>In a race of two sides every team votes as soon as it may, for the first car on its list.</summary>
+    /// <summary>In a race between two groups of teams, every team votes as soon as it may, for the first car on its list.</summary>
     public static void CastVotes(HeadlessRace race)
     {
         foreach (var vote in race.Session.raceDirector.teamModeDirector.votes)

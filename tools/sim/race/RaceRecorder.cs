@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Watches a race and notes what happens in it.</summary>
+/// <summary>Records what happens in a simulated race, such as passes and boosts.</summary>
 public sealed class RaceRecorder
 {
     public readonly record struct Moment(int Lap, float Seconds, string What);
@@ -33,7 +33,10 @@ public sealed class RaceRecorder
 
     public List<Moment> Moments { get; } = [];
 
-    /// <summary>Places won from another running car on the road, by the lap of the car that won it; 0 is the first.</summary>
+    /// <summary>
+    /// The number of passes on the track, by the lap of the car that passed; 0 is the
+    /// first lap. Passes of cars that have retired or are in the pits don't count.
+    /// </summary>
     public int[] PassesByLap { get; }
 
     public int[] PassesByCar { get; } = new int[VehicleManager.maxVehicleCount];
@@ -43,7 +46,7 @@ public sealed class RaceRecorder
     /// <summary>How often cars were boosted, by the kind of boost.</summary>
     public SortedDictionary<string, int> Boosts { get; } = [];
 
-    /// <summary>How often two cars came so near that their circles overlapped.</summary>
+    /// <summary>How often two cars came so close that their collision circles overlapped.</summary>
     public int Duels { get; private set; }
 
     /// <summary>The smallest distance between the centres of two cars, in metres.</summary>
@@ -60,14 +63,14 @@ public sealed class RaceRecorder
 
     public int Retirements => _race.Session.standings.Count(car => car.behaviourManager.isRetired);
 
-    /// <summary>Passes after the first lap, when everybody has sorted himself in.</summary>
+    /// <summary>Passes after the first lap, in which the field is still sorting itself out.</summary>
     public int Passes => PassesByLap.Skip(1).Sum();
 
     private ReadOnlySpan<RacingVehicle> Cars => _race.Race.vehicleManager.vehicles;
 
     public static string Name(RacingVehicle car) => $"{car.driver.GetTeam()!.playfabID} {car.carID + 1}";
 
-    /// <summary>Call after every frame.</summary>
+    /// <summary>Looks for new events in the race. Call after every frame.</summary>
     public void Look()
     {
         var session = _race.Session;
@@ -137,8 +140,8 @@ public sealed class RaceRecorder
     }
 
     /// <summary>
-    /// A pass counts when the car has stayed ahead for a while: two cars side by side change places many times. Places
-    /// lost in the pits are nobody's pass.
+    /// Counts a pass once the car has stayed ahead for some seconds, because two cars side
+    /// by side change places many times. A place that a car loses in the pits isn't a pass.
     /// </summary>
     private void CountPasses()
     {
@@ -190,7 +193,7 @@ public sealed class RaceRecorder
     private void AddMoment(string text) =>
         Moments.Add(new(Math.Max(_race.Session.lap, 1), _race.Seconds, text));
 
-    /// <summary>How two cars stood, and for how long it has been the other way round since.</summary>
+    /// <summary>Which of two cars has been ahead since the start or the last pass, and for how many seconds the other one is in front now.</summary>
     private record struct Pair(bool IsAhead)
     {
         public float Seconds;

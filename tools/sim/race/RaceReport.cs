@@ -24,7 +24,7 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
         Console.WriteLine(TerminalColours.Accent("Laps") + TerminalColours.Faint("  leader           ahead by   fastest                 passes   stops"));
         for (var lap = 1; lap <= _session.lapCount; lap++)
         {
-            // The order in which they crossed the line at the end of the lap.
+            // The order in which the cars crossed the line at the end of the lap.
             if (_session.GetStartFinishGate()?.lapData is not { } gate) break;
             var crossings = gate[lap - 1];
             if (crossings.index == 0) continue;

@@ -8,7 +8,10 @@ public sealed class SeasonCommand : ISimCommand
     private const string EachInTurn = "all", AnyRain = "rain";
     private const int StopTrials = 64;
 
-    /// <summary>On a busy machine the pool would start ever more threads, and a hundred races at once.</summary>
+    /// <summary>
+    /// Limits the number of races at a time to the number of cores. Otherwise
+    /// the thread pool would start more and more threads on a busy machine.
+    /// </summary>
     private static readonly ParallelOptions OnePerCore = new() { MaxDegreeOfParallelism = Environment.ProcessorCount };
 
     public string Name => "season";
@@ -45,7 +48,7 @@ public sealed class SeasonCommand : ISimCommand
         RaceSetup Pick(int i)
         {
             var (circuit, layout) = layouts[i % layouts.Count];
-            var round = i / layouts.Count + i;    // so that a venue meets every weather and mode
+            var round = i / layouts.Count + i;    // so that each circuit is combined with every weather and mode
             var curve = weather == null ? round % 4 == 3 ? round / 4 % curves : -1
                 : weather == AnyRain ? round % curves
                 : weather == EachInTurn ? round % (curves + 1) - 1 : fixedSetup.WeatherCurve;
@@ -126,7 +129,7 @@ public sealed class SeasonCommand : ISimCommand
         Console.WriteLine($"Without overtakes {Share(good, result => result.Passes == 0)}, without retirements {Share(good, result => result.Retirements == 0)}");
     }
 
-    /// <summary>Prints how exciting the races are; the aims are in <c>content/simulation/README.md</c>.</summary>
+    /// <summary>Prints how exciting the races are. The targets are explained in <c>content/simulation/README.md</c>.</summary>
     private static void PrintRacing(Result[] good, int seed)
     {
         if (good.Length == 0) return;
@@ -155,9 +158,9 @@ public sealed class SeasonCommand : ISimCommand
         Line("stops in the busiest lap", Mean(good, result => result.Figures!.StopsAtOnce), "below 14");
         if (Array.FindAll(good, result => result.Setup.WeatherCurve < 0) is { Length: > 0 } dry)
         {
-            // Dry races only: in the rain, cars drive their best laps when the track is differently wet.
+            // Only dry races count: in the rain, each car drives its best lap at another moment, when the track may be wetter or drier.
             Line("slowest best lap against the fastest, %", Mean(dry, result => result.PaceSpread), "7 or less");
-            // The median counts, because now and then bad luck costs one of the two plans half a minute.
+            // Uses the median, because bad luck occasionally costs one of the two strategies half a minute.
             var (costs, setups) = (new double[StopTrials], dry.Select(result => result.Setup).Distinct().ToArray());
             Parallel.For(0, costs.Length, OnePerCore, i => costs[i] = SecondStopTest.SecondStopCost(setups[i % setups.Length], seed + i));
             double[] known = [.. costs.Where(double.IsFinite).Order()];

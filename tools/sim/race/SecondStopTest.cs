@@ -3,15 +3,18 @@ using TyreOption = VLTShared.SessionStrategy.TyreOption;
 
 namespace SimTool;
 
-/// <summary>What a second stop costs a car that has the road to itself, when both plans are the best of their kind.</summary>
+/// <summary>
+/// Measures how much time a second pit stop costs a car that is alone on the
+/// track, if the best strategies with one and with two stops are compared.
+/// </summary>
 public static class SecondStopTest
 {
     private static readonly TyreOption[] Options = [TyreOption.First, TyreOption.Second, TyreOption.Third];
 
-    /// <returns>In seconds; below zero where two stops are faster.</returns>
+    /// <returns>The cost in seconds; negative if two stops are faster.</returns>
     public static float SecondStopCost(RaceSetup setup, int seed) => BestTime(setup, seed, 2) - BestTime(setup, seed, 1);
 
-    /// <summary>Drives the plans that look best by the costs of their tyres, and returns their times.</summary>
+    /// <summary>Simulates the tyre strategies that should be fastest by their tyres' lap times, and returns the time of each.</summary>
     public static IEnumerable<(string Plan, float Seconds)> Drive(RaceSetup setup, int seed, int stops, int count)
     {
         var race = new HeadlessRace(setup, new FieldOfTeams(), seed);

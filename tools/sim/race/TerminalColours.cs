@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Colours for a terminal; plain text for a file or a pipe.</summary>
+/// <summary>Colours text in a terminal. Output to a file or a pipe stays plain.</summary>
 public static class TerminalColours
 {
     private static readonly bool IsColoured = !Console.IsOutputRedirected && Environment.GetEnvironmentVariable("NO_COLOR") == null;

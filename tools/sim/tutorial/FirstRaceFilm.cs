@@ -4,30 +4,33 @@ using TyreOption = VLTShared.SessionStrategy.TyreOption;
 namespace SimTool;
 
 /// <summary>
-/// Has six cars drive the first race of every newcomer and films it. The simulation decides everything that they do; this
-/// class only gives them the orders and the tyres with which the story is likely to happen. Some races tell it, most don't.
+/// Simulates and records the first race of the tutorial, with six cars. This class gives them tyres and orders
+/// with which the planned story is likely to happen. Most simulated races don't follow it, so many are tried.
 /// </summary>
 public sealed class FirstRaceFilm
 {
     public const Circuit.ECircuit Venue = Circuit.ECircuit.CapeTown;
     private const int PlayerCar = 0, TeamMate = 1, Cars = 6;
 
-    /// <summary>How many seconds of the race pass in a second on screen. The guided races that follow are as fast, all others faster.</summary>
+    /// <summary>
+    /// How many seconds of the race pass in one second on screen. The guided
+    /// races that follow have the same pace, all later ones are faster.
+    /// </summary>
     public const float Pace = 3.5f;
 
     public const float Step = GameTimer.baseSimulationDeltaTime;
 
-    /// <summary>The film begins in the middle of a longer race.</summary>
+    /// <summary>The recording begins in the middle of a longer race.</summary>
     public const int LapsBefore = 8, LapsDriven = 6;
 
-    /// <summary>A car in one step of the race.</summary>
+    /// <summary>The state of a car in one step of the race.</summary>
     public readonly record struct Frame(SimVector3 Place, int Path, int Position, int Lap, float Tyres, float Fuel, float FuelDelta, float Condition,
         int Compound, int Engine, int Style);
 
     /// <param name="Name">Null for an act that follows the last one without asking the player for anything.</param>
     public sealed record Act(string? Name, int Follow, float Shortest, float Longest, Action<FirstRaceFilm> Direct, Func<FirstRaceFilm, bool> IsDone);
 
-    /// <summary>An act as it was driven; a frame has all cars.</summary>
+    /// <summary>A recorded act. Each of its frames has the state of all cars.</summary>
     public sealed record Take(Act Act, List<Frame[]> Frames, List<float> Progress)
     {
         public float Seconds => Frames.Count * Step / Pace;
@@ -36,7 +39,7 @@ public sealed class FirstRaceFilm
     private readonly HeadlessRace _race;
     private readonly List<Frame[]> _frames = [];
 
-    /// <summary>How much of the race is over, for each frame.</summary>
+    /// <summary>The progress of the race in each frame, from 0 to 1.</summary>
     private readonly List<float> _progress = [];
     private float _held;
 
@@ -44,12 +47,12 @@ public sealed class FirstRaceFilm
     public float Seconds => Takes.Sum(take => take.Seconds);
 
     /// <summary>
-    /// Seconds in which the player's own car isn't where the story has
-    /// it: it must never lead, and has to be third in the last two acts.
+    /// For how many seconds the player's first car is at a place that doesn't fit
+    /// the story: it must never lead, and has to be third in the last two acts.
     /// </summary>
     public float Astray => Takes.Sum(take => take.Frames.Count(cars => cars[PlayerCar].Position == 1 || take.Act.Name is "Second car" or "Flag" && cars[PlayerCar].Position != 3)) * Step / Pace;
 
-    /// <summary>The act in which the race left the story; null if it tells the whole of it.</summary>
+    /// <summary>The act in which the race stopped following the story; null if it followed it to the end.</summary>
     public string? Fault { get; private set; }
 
     public FirstRaceFilm(int seed)
@@ -60,7 +63,7 @@ public sealed class FirstRaceFilm
 
     private static MSG_Wrapper_SetupTeamsConfig Teams()
     {
-        // The leaders' team is the quickest, and the own crew is the fastest in the pit lane.
+        // The team that starts in front has the fastest cars, and the player's team has the fastest pit crew.
         var teams = new[] { Team(.7f, 2.2f), Team(.74f, 3.4f), Team(.7f, 3.4f) };
         var grid = new (short First, short Second)[] { (5, 6), (1, 2), (3, 4) };
         return new()
@@ -84,7 +87,7 @@ public sealed class FirstRaceFilm
         static TeamRaceStats.DriverRaceStats Driver() => new() { OR = 80, OV = 80, DF = 80, SM = 80, SP = 80, QL = 80, RS = 80 };
     }
 
-    // ---- What the story needs to know and may do ----
+    // ---- Conditions and orders for the story ----
 
     private RacingVehicle Car(int id) => _race.Race.vehicleManager.vehicles[id];
     private int Place(int id) => Car(id).standingsPosition;
@@ -107,7 +110,7 @@ public sealed class FirstRaceFilm
         new("Duel", PlayerCar, 8, 14, film =>
         {
             film._tyres = .72f;
-            // Enough fuel to push from here on.
+            // Adds enough fuel for fast engine modes in the rest of the race.
             foreach (var id in new[] { PlayerCar, TeamMate }) film.Car(id).performance.fuel.ModifyFuelLevel(1.2f * film._race.Race.circuitScene.GetTrackPath().data.length);
             film.Tyres(TeamMate, .6f);
             film.Order(TeamMate, EngineMode.Low, DrivingStyle.Conserve);
@@ -131,14 +134,14 @@ public sealed class FirstRaceFilm
         new(null, PlayerCar, 5, 22, film => { }, film =>
         {
             film.Wear(film.Tyres(PlayerCar) > .1f ? .04f : 0);
-            // Two cars get past the player's own one.
+            // Lets two cars overtake the player's first car.
             film.Keep(id => film.Place(id) < film.Place(PlayerCar) ? film.Lead(id, PlayerCar) > 1.5f ? .1f : 1
                 : film.Place(PlayerCar) < 4 && film.Place(id) == film.Place(PlayerCar) + 1 ? 1 : .04f);
             return film.Place(PlayerCar) == 4 && film.GatesToPits(PlayerCar) is > 14 and < 60;
         }),
         new("Stop", PlayerCar, 12, 45, film =>
         {
-            // The two leaders stop in the same lap as the player's own car and stay ahead; the others have to stop a lap later.
+            // The two leaders and the player's first car pit in this lap, and the leaders stay ahead. The other cars have to pit a lap later.
             for (var id = 0; id < Cars; id++)
                 if (film.Place(id) <= 2 || id == PlayerCar) film.Pit(id, TyreOption.First);
         }, film =>
@@ -171,7 +174,10 @@ public sealed class FirstRaceFilm
 
     private float Tyres(int id) => Car(id).setup.tyreSet.GetCondition();
 
-    /// <summary>Wears down the tyres of the player's own car, by a share for each second on screen: a whole stint has to fit into a minute.</summary>
+    /// <summary>
+    /// Wears down the tyres of the player's first car, by a share for each second
+    /// on screen. They wear fast, because a whole stint has to fit into a minute.
+    /// </summary>
     private void Wear(float aSecond) => Tyres(PlayerCar, _tyres -= aSecond * Step / Pace);
     private float _tyres;
 
@@ -183,7 +189,7 @@ public sealed class FirstRaceFilm
     /// <summary>Seconds that one car is ahead of another.</summary>
     private float Lead(int id, int other) => Car(other).timer.gapToLeader - Car(id).timer.gapToLeader;
 
-    /// <summary>From here on the first three keep their places.</summary>
+    /// <summary>Keeps the first three cars in their places.</summary>
     private void HoldPodium() => Keep(id => Place(id) > Place(PlayerCar) ? .3f : Lead(id, PlayerCar) > 1.5f ? .3f : 1);
 
     /// <summary>Keeps the field close together around one car, by giving the others better or worse tyres.</summary>
@@ -197,7 +203,7 @@ public sealed class FirstRaceFilm
         }
     }
 
-    /// <summary>Makes a car hunt the next one ahead, which will have little left on its tyres.</summary>
+    /// <summary>Makes a car chase the next one ahead, which will get worn tyres.</summary>
     private void Hunt(int hunter)
     {
         (_hunter, _prize) = (hunter, Place(hunter) - 1);
@@ -224,7 +230,7 @@ public sealed class FirstRaceFilm
     {
         using (_race.Context.Enter())
             for (var id = 0; id < Cars; id++) Order(id, EngineMode.Medium, DrivingStyle.Neutral);
-        // The first lap sorts the field.
+        // Skips the first lap, in which the cars still sort out their places.
         while (_race.Session.GetLeader()!.timer.lap < 1) _race.RunFrame();
         foreach (var act in Story)
         {

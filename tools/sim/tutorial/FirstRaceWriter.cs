@@ -6,19 +6,20 @@ using Frame = SimTool.FirstRaceFilm.Frame;
 
 namespace SimTool;
 
-/// <summary>Turns the filmed race into paths along which the game can move its cars.</summary>
+/// <summary>Converts the recorded first race of the tutorial into paths along which the game moves its cars.</summary>
 public static class FirstRaceWriter
 {
     private const int Steps = 6, StepsPerMark = 150, StepsPerStandings = 24;
 
     /// <summary>
-    /// The lowest speed of a car in the script, in metres per second on screen. Where it would be slower, it stops and waits instead.
+    /// The lowest speed of a car on its path, in metres per second on screen.
+    /// If the recorded car was slower, the car stops and waits instead.
     /// </summary>
     private const float Slowest = 20;
 
     private static readonly JsonSerializerOptions Options = new(Json.Options) { DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull };
 
-    /// <summary>One line a stage: nobody edits them, but a look should show where one ends.</summary>
+    /// <summary>Writes each stage on one line, so that a reader of the file sees where a stage ends. Nobody edits them by hand.</summary>
     public static void Save(ScriptedRace race, string path)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
@@ -42,7 +43,7 @@ public static class FirstRaceWriter
 
     private static ScriptedWay Write(FirstRaceFilm.Take take, int car)
     {
-        // Where a car stands, one point is enough.
+        // Leaves out points at which the car has hardly moved.
         List<int> kept = [0];
         for (var i = Steps; i < take.Frames.Count; i += Steps)
             if ((take.Frames[i][car].Place - take.Frames[kept[^1]][car].Place).magnitude > 1.5f) kept.Add(i);
@@ -56,7 +57,7 @@ public static class FirstRaceWriter
         return way;
     }
 
-    // ---- How fast ----
+    // ---- Speed ----
 
     /// <summary>
     /// Sets the speed at each point. Between two points it changes evenly with the distance, which isn't
@@ -88,7 +89,7 @@ public static class FirstRaceWriter
             way.Speed[i] = Slowest;
             At(way, i).Pause = MathF.Round(wait, 2);
             arrives += wait;
-            // The work of the crew is only shown for the player's two cars.
+            // Pit stops are only shown in detail for the player's two cars.
             var served = take.Frames[kept[i + 1]][car];
             if (car < 2 && served.Tyres > take.Frames[kept[i]][car].Tyres + 0.1f)
                 At(way, i).Stop = new() { Duration = MathF.Round(wait * FirstRaceFilm.Pace, 1), Compound = served.Compound };
@@ -100,7 +101,7 @@ public static class FirstRaceWriter
     private static float Travel(float way, float from, float to) =>
         MathF.Abs(to - from) < 0.1f ? way / from : way * MathF.Log(to / from) / (to - from);
 
-    // ---- What changes on the way ----
+    // ---- Marks: tyres, fuel, orders and standings along the path ----
 
     private static ScriptedMark At(ScriptedWay way, int point)
     {
@@ -118,7 +119,8 @@ public static class FirstRaceWriter
         for (var (i, told) = (0, 0); i < kept.Count; i++)
         {
             var now = take.Frames[kept[i]][car];
-            // Values run evenly between marks, so one on each side of new tyres makes them new at once.
+            // The game interpolates values between marks. So there is a mark before
+            // and after a tyre change, otherwise the tyres would slowly get better.
             var hasNewTyres = i + 1 < kept.Count && take.Frames[kept[i + 1]][car].Tyres > now.Tyres + 0.1f;
             if (i == 0 || i == kept.Count - 1 || hasNewTyres || now.Tyres > before.Tyres + 0.1f || kept[i] - marked >= StepsPerMark)
             {
@@ -136,7 +138,7 @@ public static class FirstRaceWriter
             if (i == 0 || now.Style != before.Style) At(way, i).DrivingStyle = now.Style;
             before = now;
 
-            // The marks of the first car hold the standings of all.
+            // The standings of all cars are stored in the first car's marks.
             if (car != 0 || i > 0 && i < kept.Count - 1 && kept[i] - told < StepsPerStandings) continue;
             var all = take.Frames[kept[i]];
             told = kept[i];

@@ -8,7 +8,7 @@ public sealed class GuidedRaceCommand : ISimCommand
 {
     private const string Own = "own";
 
-    /// <summary>Tyres, as a share of new ones, at which somebody calls his cars in.</summary>
+    /// <summary>The tyre conditions, from 0 to 1, at which a kind of player calls in his first and his second car.</summary>
     private sealed record Habit(string Name, float First, float Second, TyreOption Start = TyreOption.First);
 
     public string Name => "tutorial";
@@ -90,7 +90,7 @@ public sealed class GuidedRaceCommand : ISimCommand
         return car.strategy.GetNewTyre(TyreOption.First).GetMaxDistance() >= left ? TyreOption.First : TyreOption.Second;
     }
 
-    /// <summary>Two drivers, one engine, the parts that a team is founded with.</summary>
+    /// <summary>The team of a new player: two drivers, one engine, and the first parts.</summary>
     private static RaceTeam Newcomer(CareerContent content)
     {
         var (parts, engineer) = (PartsRules.Basic(content), new Engineer { pitstop = 2 });

@@ -1,4 +1,4 @@
-/// <summary>What the bars show on a screen. Each screen has its own; what it does not set stays as written here.</summary>
+/// <summary>What the navigation bars show on a screen. Each screen has its own settings, which begin with the defaults below.</summary>
 public sealed class NavigationBarSettings
 {
     public bool showMenu, showTopBar = true;
@@ -21,6 +21,6 @@ public sealed class NavigationBarSettings
     public bool showTutorialHeader;
     public string? tutorialHeaderString;
 
-    /// <summary>False if the page has a heading of its own.</summary>
+    /// <summary>Whether the top bar shows the screen's title. False if the page has a heading of its own.</summary>
     public bool showTitle = true;
 }

@@ -1,4 +1,4 @@
-/// <summary>A bar over the screens.</summary>
+/// <summary>A navigation bar over the screens.</summary>
 public abstract class UIBarBase : UIElement
 {
     protected Canvas? mCanvas;
@@ -13,7 +13,7 @@ public abstract class UIBarBase : UIElement
     }
 }
 
-/// <summary>A bar at the lower edge, in one form for plain screens and one for notched ones.</summary>
+/// <summary>The bar at the lower edge, with one layout for normal displays and one for those with a notch.</summary>
 public sealed class UIBottomBar : UIBarBase
 {
     public Node session, sessionIphoneX;

@@ -1,9 +1,9 @@
 using Career;
 
-/// <summary>The wallet over the dialogs.</summary>
+/// <summary>The bar above the dialogs, which shows the wallet.</summary>
 public sealed class UIDialogBoxTopBar : UIElement
 {
-    /// <summary>By currency.</summary>
+    /// <summary>The boxes of the wallet, indexed by currency.</summary>
     [NotBuilt("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] widgets;
     public UINavBarStaffWidget staffWidget;
     public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, background, raceCountdownObject;

@@ -1,6 +1,9 @@
 using SkiaSharp;
 
-/// <summary>Switches between following a car and the view of the whole track. The line at its foot tells how far away the camera is.</summary>
+/// <summary>
+/// A toggle between the camera that follows a car and the one that shows the
+/// whole track. The line at its bottom shows how far away the camera is.
+/// </summary>
 public sealed class UINavBarCameraModeToggle : UIElement
 {
     public const float TRANSIION_DURATION = 1;

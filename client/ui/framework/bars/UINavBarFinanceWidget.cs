@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A box of the wallet with one or more amounts. It swells for a moment when an amount begins to count up or down.</summary>
+/// <summary>A box in the wallet with one or more amounts. It grows for a moment when an amount begins to count up or down.</summary>
 public abstract class UIWalletBox : UIElement
 {
     public Animator animator;
@@ -38,7 +38,7 @@ public abstract class UIWalletBox : UIElement
     }
 }
 
-/// <summary>One currency of the wallet.</summary>
+/// <summary>The box of one currency in the wallet.</summary>
 public sealed class UINavBarFinanceWidget : UIWalletBox
 {
     public CurrencyType currencyType;
@@ -69,13 +69,13 @@ public sealed class UINavBarFinanceWidget : UIWalletBox
         if (currencyType == CurrencyType.Money) GameUtility.SetOptionalTextIntValue(amount, figure.Shown, GameUtility.NumberMode.Money);
         else if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, figure.Shown, GameUtility.NumberMode.Abbreviation);
         else Amounts.Write(amount, figure.Shown);
-        // While the amount is counting, its room only grows, so that the boxes beside it don't move to and fro.
+        // While the amount is counting, the box only gets wider, so that the boxes beside it don't move to and fro.
         var room = amount.Node.GetOrAdd<LayoutElement>();
         room.MinWidth = figure.IsCounting ? Math.Max(room.MinWidth, amount.PreferredWidth) : amount.PreferredWidth;
     }
 }
 
-/// <summary>Staff that is free and staff that is at work.</summary>
+/// <summary>The box in the wallet with the number of free staff and of those at work.</summary>
 public sealed class UINavBarStaffWidget : UIWalletBox
 {
     public Label amountText, busyText;
@@ -108,7 +108,7 @@ public sealed class UINavBarStaffWidget : UIWalletBox
     }
 }
 
-/// <summary>Research points and how many there can be.</summary>
+/// <summary>The box in the wallet with the research points and their maximum.</summary>
 public sealed class UINavBarResearchPointsWidget : UIWalletBox
 {
     public Label currentBuildPoints, buildPointsCap;
@@ -126,7 +126,7 @@ public sealed class UINavBarResearchPointsWidget : UIWalletBox
     protected override void Write() => Amounts.Write(currentBuildPoints, WalletFigure.Of(CurrencyType.ResearchPoints).Shown);
 }
 
-/// <summary>Opens the list of the player's materials.</summary>
+/// <summary>The button that opens the list of the player's materials.</summary>
 public sealed class UINavBarMaterials : UIElement
 {
     protected override void Layout(Ui ui)

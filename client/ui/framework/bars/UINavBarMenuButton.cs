@@ -1,4 +1,4 @@
-/// <summary>Opens the menu of the game.</summary>
+/// <summary>The button that opens the menu of the game.</summary>
 public sealed class UINavBarMenuButton : Component
 {
     public Button? button;

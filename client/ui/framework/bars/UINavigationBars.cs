@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The bars over all screens, the menu in the game, and the icons that fly into the wallet.</summary>
+/// <summary>All navigation bars, the game's menu, and the icons that fly into the wallet.</summary>
 public sealed class UINavigationBars : UIElement
 {
     public enum TopBar { Frontend, PreRace, PostRace }
@@ -92,7 +92,7 @@ public sealed class UINavigationBars : UIElement
         bottomBar.Node.SetActive(settings.showBottomBar);
     }
 
-    /// <summary>While a dialog covers the page, the bars stay visible but can't be used.</summary>
+    /// <summary>Call when a dialog opens or closes. While a dialog covers the page, the bars can't be used.</summary>
     /// <param name="hidden">Whether the dialog takes the place of the bars, so that they are hidden.</param>
     internal void SetBelowDialog(bool covered, bool hidden)
     {
@@ -137,7 +137,7 @@ public sealed class UINavigationBars : UIElement
     }
 }
 
-/// <summary>Flies icons from where something was earned to where it is kept.</summary>
+/// <summary>Animates the icons that fly from a reward to the wallet.</summary>
 public sealed class UINavigationParticleEffects : UIElement
 {
     public enum ParticleType
@@ -146,7 +146,7 @@ public sealed class UINavigationParticleEffects : UIElement
         MaterialRare2, MaterialRare3, MaterialLegendary1, MaterialLegendary2, MaterialLegendary3, Staff, Count,
     }
 
-    /// <returns><see cref="ParticleType.Count"/> where nothing flies.</returns>
+    /// <returns>The icon that flies for a currency; <see cref="ParticleType.Count"/> if it has none.</returns>
     public static ParticleType IconOf(CurrencyType currency) => currency switch
     {
         CurrencyType.Money => ParticleType.Money,
@@ -172,20 +172,20 @@ public sealed class UINavigationParticleEffects : UIElement
         return new(type, particles);
     });
 
-    /// <param name="target">Where the icons fly; null for their place in the wallet.</param>
+    /// <param name="target">The node to which the icons fly; null for their currency's box in the wallet.</param>
     public void EmitParticles(ParticleType type, Node start, Node? target = null)
     {
         foreach (var data in particleData)
             if (data.particleType == type) Emit(data, start, target ?? PlaceOf(type));
     }
 
-    /// <summary>The place of an icon in the wallet that is visible: the one over the dialogs covers that of the bars.</summary>
+    /// <summary>The box in the wallet to which an icon flies. While a dialog shows a wallet of its own, the box there is used.</summary>
     private static Node PlaceOf(ParticleType type)
     {
         var (bars, above) = (UIManager.instance.navigationBars, UIManager.instance.dialogBoxManager.topBar.Node);
         var wallet = above.Active ? above : bars.GetTopBar(bars.GetActiveTopBar())!.Node;
         var place = wallet.Below<UIWalletBox>().FirstOrDefault(box => IconOf(box.Currency) == type)?.Node ?? wallet.FirstBelow<UINavBarMaterials>()!.Node;
-        // The place is shown even if the page below hides it.
+        // Show the box even if the page below hides it.
         if (above.Active) place.SetActive(true);
         return place;
     }

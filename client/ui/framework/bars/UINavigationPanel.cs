@@ -104,7 +104,7 @@ public sealed class UINavigationPanel : UIElement
     public static void AddTrigger(Button button, Action action) => button.Clicked.Add(action);
 }
 
-/// <summary>An entry of the menu; some only make sense outside a race.</summary>
+/// <summary>A button in the menu. Some are hidden during a race.</summary>
 public sealed class UINavPanelButton : Component
 {
     public bool onlyOnInFrontend = true;

@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>Back button and title at the left, wallet and shortcuts at the right, the button to continue at the lower right.</summary>
+/// <summary>
+/// The top bar: back button and title at the left, wallet and shortcuts at
+/// the right. The button to continue is at the lower right of the page.
+/// </summary>
 public class UITopBar : UIBarBase
 {
     public enum EContinueButtonState { Continue, Race, EndSeason, Dilemma, Home }
@@ -13,7 +16,7 @@ public class UITopBar : UIBarBase
     public Node rankChevrons, seriesInfo, tutorialHeader, playersOnlineObject, dataCenterObject, teamOrdersObject, chatWidget;
     public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject, tournamentStandingsObject, menuButton;
 
-    /// <summary>By currency: money, tokens, event currency, tournament tokens, instant research.</summary>
+    /// <summary>The boxes of the wallet: money, tokens, event currency, tournament tokens and instant research.</summary>
     [NotBuilt("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] financeWidgets;
     public UINavBarStaffWidget staffWidget;
     public UINavBarResearchPointsWidget researchPointsWiget;
@@ -102,7 +105,7 @@ public class UITopBar : UIBarBase
         Shortcut(row, "chat", out chatWidget);
         Shortcut(row, "play", out replayKitButton);
         Shortcut(row, "menu", out menuButton).With<UINavBarMenuButton>();
-        // Last, so that the home button is in the corner of every page.
+        // The home button is added last, so that it is in the corner of every page.
         row.IconButton(out homeButton, "home", 40);
         row.Box().Size(0, 0).IgnoreLayout().As(out replayKit);
         row.Box().Size(0, 0).IgnoreLayout().As(out buttonGridBackgroundObject);

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Before a race: where it is, how long, and how much time is left.</summary>
+/// <summary>The top bar before a race: the circuit, the number of laps, and the time left until the start.</summary>
 public sealed class UITopBarPreRace : UITopBar
 {
     public Node[] raceInfoObjects, weatherObjects, timerObjects;
@@ -67,7 +67,7 @@ public sealed class UITopBarPreRace : UITopBar
         totalTraitName.SetLocalisedText(race.TraitNameKey ?? "");
     }
 
-    /// <summary>Hides the texts that would overlap the forecast, because a long one before them leaves too little room.</summary>
+    /// <summary>Hides texts that would overlap the weather forecast, if a long one leaves too little room.</summary>
     protected override void OnLateFrame()
     {
         Span<Vector2> corners = stackalloc Vector2[4];
@@ -103,7 +103,7 @@ public sealed class UITopBarPreRace : UITopBar
     }
 }
 
-/// <summary>After a race: where it was.</summary>
+/// <summary>The top bar after a race, with the circuit.</summary>
 public sealed class UITopBarPostRace : UITopBar
 {
     public Node[] raceInfoObjects;

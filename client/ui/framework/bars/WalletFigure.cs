@@ -2,9 +2,9 @@ using Career;
 using Particle = UINavigationParticleEffects.ParticleType;
 
 /// <summary>
-/// An amount in the wallet, the same on every bar: what the player has, except for changes
-/// that are still being counted. A price is counted down before the backend knows of it. A
-/// gain is counted up when its first icon has arrived. Several changes can be counted at once.
+/// The amount of one currency that the wallet shows, on all bars alike. It is the real balance,
+/// except while a change is being counted: a price is counted down before the backend has taken it,
+/// and a gain is counted up when its first icon has arrived. Several changes can be counted at once.
 /// </summary>
 public sealed class WalletFigure(Func<int> has)
 {
@@ -16,7 +16,7 @@ public sealed class WalletFigure(Func<int> has)
 
     public static WalletFigure Of(CurrencyType currency) => Services.Current.Wallet[(int)currency];
 
-    /// <summary>People at work.</summary>
+    /// <summary>The number of staff at work.</summary>
     public static WalletFigure Busy => Services.Current.Wallet[^1];
 
     private static bool IsAnyCounting => Array.Exists(Services.Current.Wallet, static figure => figure.IsCounting);
@@ -29,10 +29,10 @@ public sealed class WalletFigure(Func<int> has)
     }
 
     /// <summary>Counts up a gain, which is in the wallet already, and may have been shown there.</summary>
-    /// <param name="to">Where its icons fly; null for their place in the wallet.</param>
+    /// <param name="to">The node to which the icons fly; null for their currency's box in the wallet.</param>
     public WalletCount Gain(int amount, Particle icon, Node from, Node? to = null)
     {
-        // Icons that are still flying for an earlier gain arrive now.
+        // This ends the flight of icons for an earlier gain, which count as arrived.
         UIManager.instance.navigationBars.particleEffects.EmitParticles(icon, from, to);
         mSum = Math.Min(mSum + amount, has());
         return Count(amount, icon);
@@ -58,7 +58,7 @@ public sealed class WalletFigure(Func<int> has)
         foreach (var figure in Services.Current.Wallet) figure.Update(isSettled);
         if (!IsAnyCounting)
         {
-            // Only if it was played here, because others play this sound, too.
+            // Stop the sound only if the wallet has played it, because other elements use the same one.
             if (wasCounting) UIGame.Current.StopSound("moneyGain");
         }
         else if (!UIGame.Current.IsPlayingSound("moneyGain")) UIGame.Current.PlaySound("moneyGain");
@@ -71,7 +71,7 @@ public sealed class WalletFigure(Func<int> has)
         if (isSettled) Follow();
     }
 
-    /// <param name="gains">If false, only what was spent is taken over; gains are counted up later.</param>
+    /// <param name="gains">Whether gains are shown, too. If false, only a lower balance is shown, and gains are counted up later.</param>
     public void Follow(bool gains = true) => mSum = gains ? has() : Math.Min(mSum, has());
 
     /// <summary>Ends all counting at once and shows the real balances.</summary>
@@ -119,7 +119,7 @@ public sealed class WalletCount
 
 public sealed partial class Services
 {
-    /// <summary>By currency; people at work come last.</summary>
+    /// <summary>The amounts in the wallet, indexed by currency. The last entry is the number of staff at work.</summary>
     internal readonly WalletFigure[] Wallet =
     [
         .. Enum.GetValues<CurrencyType>().Select(static currency => new WalletFigure(

@@ -1,4 +1,4 @@
-/// <summary>All pictures that are chosen by name. Most are drawn by code instead of loaded.</summary>
+/// <summary>Finds pictures by name. Most of them are drawn by code instead of loaded.</summary>
 public sealed class AtlasManager
 {
     public enum Atlas
@@ -10,7 +10,7 @@ public sealed class AtlasManager
 
     private static readonly string[] TyreNames = ["Ultras", "SSoft", "Soft", "Medium", "Hard", "Inters", "Wets", "HyperSoft", "SuperHard", "FormulaE"];
 
-    /// <summary>Countries in the order of their table, for flags by number.</summary>
+    /// <summary>The names of the countries, in the order of their numbers.</summary>
     public string[] Countries { get; set; } = [.. FlagArt.Names];
 
     public void OnStart()

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Sways between two angles; things at different places sway out of step.</summary>
+/// <summary>Makes a card sway between two angles. Cards at different positions sway out of step.</summary>
 public class CardTilt : Component
 {
     public bool runInEditor, offsetTilt;
@@ -13,7 +13,7 @@ public class CardTilt : Component
         var angles = Vector3.Lerp(start, end, Math.Clamp((MathF.Sin(phase + (float)Clock.Time * speed) + 1) * .5f, 0, 1));
         Node.Transform.LocalEulerAngles = angles;
 
-        // On the flat interface a turned card looks narrower.
+        // The interface is flat, so a card that turns away is drawn narrower.
         Node.Rect.Rotation = angles.Z;
         Node.Rect.Scale = new(MathF.Cos(angles.Y * MathF.PI / 180), MathF.Cos(angles.X * MathF.PI / 180));
     }

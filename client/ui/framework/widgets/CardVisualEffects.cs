@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>The shine of rare cards.</summary>
+/// <summary>Adds a shine to rare cards.</summary>
 public class CardVisualEffects : Component
 {
     public enum EffectMaterialType { None, Holographic, Count }

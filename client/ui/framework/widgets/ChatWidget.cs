@@ -1,4 +1,4 @@
-/// <summary>Quick smileys between the teams of a match, newest first.</summary>
+/// <summary>The chat of a match, in which the teams send each other smileys. The newest one is first.</summary>
 public class ChatWidget : UIElement
 {
     /// <summary>How many of the last smileys are shown.</summary>
@@ -132,7 +132,7 @@ public class ChatWidget : UIElement
     }
 }
 
-/// <summary>One smiley to send.</summary>
+/// <summary>A button that sends a smiley.</summary>
 public class ChatEntry : UIElement
 {
     public Button button;
@@ -157,12 +157,12 @@ public class ChatEntry : UIElement
     public void OnButtonClick() => mChatWidget?.OnChatEntrySelected(chatEntry);
 }
 
-/// <summary>A team's last smiley.</summary>
+/// <summary>Shows the last smiley that a team has sent.</summary>
 public class PlayerChatEntry : UIElement
 {
     public Label playerNameLabel;
     public Animator animator;
-    /// <summary>A smiley pops up, and fades away after some seconds to uncover the race again.</summary>
+    /// <summary>The animation of a received smiley: it pops up, and fades away after some seconds.</summary>
     private static readonly Motion Said = new(4, static (node, t) =>
     {
         Motions.Pop.Pose(node, Math.Min(1, t * 15));

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Lies over a picture and draws the effect of its material.</summary>
+/// <summary>An overlay that draws the effect of a picture's material, such as a shine.</summary>
 public sealed class EffectLook : Graphic
 {
     public EffectLook() => CatchesTouches = false;
@@ -37,7 +37,7 @@ public sealed class EffectLook : Graphic
                 break;
             case "UI/Pulse": Pulse(canvas, rect, values); break;
             case "UI/Holographic":
-                // The sheen depends on where on the screen the card stands, so it runs while the card moves.
+                // The position of the shine depends on the card's position on the screen, so the shine moves with the card.
                 var at = values.GetVector("_CardScaleOffset");
                 var shift = (at.X + at.Y) / 600 % 1 * rect.Width;
                 using (var paint = new SKPaint { BlendMode = SKBlendMode.Screen })

@@ -7,7 +7,7 @@ public sealed class SlidingLines : Component
 
     private readonly Dictionary<Node, Vector2> _places = [];
 
-    /// <summary>After everything that writes into the lines, because that can make them longer.</summary>
+    /// <summary>Runs after all components that write into the lines, because a new text can make a line longer.</summary>
     public override int FrameOrder => 10;
 
     protected override void OnActivate() => _places.Clear();
@@ -26,7 +26,7 @@ public sealed class SlidingLines : Component
             rect.Shift = default;
             return;
         }
-        // All positions are those of the line's upper left corner, because the line may grow, and have y pointing down.
+        // All positions are those of the line's upper left corner, because the size of the line may change. Here, y points down.
         var left = new Vector2(rect.Shift.X, -rect.Shift.Y);
         var position = Node.Rect.ToLocal(rect.ScreenPosition) - left - new Vector2(rect.Pivot.X, 1 - rect.Pivot.Y) * rect.Size;
         left += _places.GetValueOrDefault(line, position) - position;

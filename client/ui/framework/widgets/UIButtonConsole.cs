@@ -97,7 +97,7 @@ public class UIButtonConsole : UIElement
 #endif
 }
 
-/// <summary>The head of a group of commands; the buttons follow below it.</summary>
+/// <summary>The heading of a group of commands. Their buttons are below it.</summary>
 public sealed class UIConsoleButtonGroup : UIElement
 {
     public Node Header, Spacing;
@@ -118,7 +118,7 @@ public sealed class UIConsoleButtonGroup : UIElement
     }
 }
 
-/// <summary>Opens and closes the console.</summary>
+/// <summary>The button that opens and closes the console.</summary>
 public sealed class UIConsoleButton : Component
 {
     public UIButtonConsole buttonConsole = null!;

@@ -52,7 +52,7 @@ public class CarRenderWidget : UIElement
     /// <summary>Where the car is drawn. Null for the whole window, if this element makes way for the car.</summary>
     private System.Numerics.Vector4? Frame => Node.Active ? Rectangle : null;
 
-    /// <summary>From the lower left corner, as the camera counts.</summary>
+    /// <summary>The rectangle in which the car is drawn, measured from the lower left corner of the window, as the camera needs it.</summary>
     private System.Numerics.Vector4 Rectangle => new(mCarRenderCorners.Left, mCarRenderCorners.Top, mCarRenderCorners.Width, mCarRenderCorners.Height);
 
     private SKRect PixelRect()

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Signs, tags and colours that many places write into their texts.</summary>
+/// <summary>Icons, tags and colours for texts.</summary>
 public static class UIConstants
 {
     public const string MINUS = "-", PLUS = "+", PERCENT = "%", SPACE = " ", FORWARD_SLASH = "/";
@@ -13,10 +13,12 @@ public static class UIConstants
     public const string EVENT_CURRENCY_ICON = "<sprite name=\"EventIcon01\">", RESEARCH_POINTS_ICON = "<sprite name=\"ResearchIcon\">";
     public const string TOURNAMENT_TOKEN_ICON = "<sprite name=\"EventCurrency\">", INSTANT_RESEARCH_TOKEN_ICON = "<sprite name=\"InstantIcon\">";
 
-    /// <summary>Money is kept in thousands.</summary>
+    /// <summary>Amounts of money are stored in thousands.</summary>
     public const int MONEY_MULTIPLIER = 1000;
 
-    /// <summary>By <see cref="Career.CurrencyType"/>; empty for <c>Count</c>, which is no currency.</summary>
+    /// <summary>
+    /// The icon tags of the currencies, indexed by <see cref="Career.CurrencyType"/>. Empty for <c>Count</c>, which isn't a currency.
+    /// </summary>
     public static readonly string[] CURRENCY_ICON_ARRAY =
         [CASH_ICON, TOKEN_ICON, EVENT_CURRENCY_ICON, TOURNAMENT_TOKEN_ICON, INSTANT_RESEARCH_TOKEN_ICON, "", BLUEPRINT_ICON, STAFF_ICON];
 
@@ -35,7 +37,7 @@ public static class UIConstants
     public static readonly SKColor teamStatBest = new(95, 195, 104), teamStatMediumHigh = new(149, 197, 94), teamStatMediumLow = new(204, 201, 92), teamStatLow = new(216, 164, 76);
     public static readonly SKColor[] youngDriverLevelColors = [new(223, 48, 28), new(223, 97, 28), new(223, 145, 28), new(238, 200, 40), new(255, 239, 109)];
 
-    /// <param name="opinion">None, very poor, poor, OK, good, great, perfect.</param>
+    /// <param name="opinion">The opinion as a number: none, very poor, poor, OK, good, great, perfect.</param>
     public static SKColor GetOpinionColor(int opinion) => opinion switch
     {
         1 => colorSetupOpinionVeryPoor,
@@ -46,7 +48,7 @@ public static class UIConstants
         _ => colorSetupOpinionNone,
     };
 
-    /// <param name="happiness">Jealous, angry, unhappy, content, happy, delighted.</param>
+    /// <param name="happiness">The mood as a number: jealous, angry, unhappy, content, happy, delighted.</param>
     public static SKColor GetHappinessColor(int happiness) => happiness switch
     {
         0 or 1 => colorSetupOpinionVeryPoor,
@@ -73,7 +75,7 @@ public static class UIConstants
 
     public static SKColor GetYoungDriverLevelColour(int level) => youngDriverLevelColors[level];
 
-    /// <param name="level">Very low to very high.</param>
+    /// <param name="level">The level as a number, from very low to very high.</param>
     public static SKColor GetLevelColor(int level) => level switch
     {
         0 or 1 => negativeColor,
@@ -92,7 +94,7 @@ public static class UIConstants
     };
 }
 
-/// <summary>The small pictures that texts carry by name.</summary>
+/// <summary>The icons that can be used inside texts, by name.</summary>
 public static class InlineIcons
 {
     private static readonly Dictionary<string, (string Icon, string Colour, float Alpha)> Table = new()
@@ -110,7 +112,7 @@ public static class InlineIcons
 
     public static IEnumerable<string> Names => Table.Keys;
 
-    /// <summary>In its own colour, or in the one that the text asks for.</summary>
+    /// <summary>The icon with this name, in its own colour unless the text sets another one; null if there is none.</summary>
     public static Sprite? Get(string name)
     {
         if (!Table.TryGetValue(name, out var entry)) return null;

@@ -2,8 +2,8 @@ using Career;
 using Particle = UINavigationParticleEffects.ParticleType;
 
 /// <summary>
-/// Pays an amount into the wallet. Icons fly there, and this amount runs
-/// down while the one in the wallet counts up; then the caller is told.
+/// Animates a payout into the wallet: icons fly there, while this amount counts
+/// down and the one in the wallet counts up. The caller is told when it is over.
 /// </summary>
 public sealed class UICurrencyPopWidget : UIElement
 {
@@ -29,7 +29,7 @@ public sealed class UICurrencyPopWidget : UIElement
     public void Setup(CurrencyType currency, int amount) =>
         Setup(currency, UINavigationParticleEffects.IconOf(currency), UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)currency, 7)], amount);
 
-    /// <summary>Development materials, 0 to 8.</summary>
+    /// <summary>Sets the amount of a development material. <paramref name="material"/> is its number, 0 to 8.</summary>
     public void SetupMaterial(int material, int amount) => Setup(CurrencyType.CardShards, Particle.MaterialCommon1 + material, DevelopmentItem.DevIcon[material], amount);
 
     public void SetupAsStaff(int amount) => Setup(CurrencyType.Staff, Particle.Staff, "", amount);

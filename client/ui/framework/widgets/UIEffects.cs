@@ -1,4 +1,4 @@
-/// <summary>Waves, glows or pulses over a picture.</summary>
+/// <summary>Draws an animated effect over a picture: waves, a glow or a pulse.</summary>
 public class UIEffects : Component
 {
     public enum EffectType { None, Flag, Glow, Pulse }

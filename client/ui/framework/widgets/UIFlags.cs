@@ -5,10 +5,10 @@ public class Flag : UIElement
 
     protected override void Layout(Ui ui) => sign = ui.Node.Add<FlagSign>();
 
-    /// <summary>By the number with which cards and circuits name their country.</summary>
+    /// <summary>Shows the flag of a country by its number, as stored with cards and circuits.</summary>
     public void SetNationality(int country) => SetNationality(Countries.ByIndex(country));
 
-    /// <summary>By a value of the table of countries; "no country" changes nothing.</summary>
+    /// <summary>Shows the flag of a country by its enum value. <c>Count</c>, which means no country, changes nothing.</summary>
     public void SetNationality(Enum country) => SetNationality(country.ToString());
 
     public void SetNationality(string country)
@@ -19,7 +19,7 @@ public class Flag : UIElement
     }
 }
 
-/// <summary>The flag of a country in which there are races; any other leaves the last one.</summary>
+/// <summary>The flag of a country in which there are races. For any other country, the previous flag stays.</summary>
 public class FlagSession : UIElement
 {
     public enum TrackFlags

@@ -1,4 +1,4 @@
-/// <summary>Ready copies of one template, handed out and taken back.</summary>
+/// <summary>A pool of nodes made from one template, so that they can be reused.</summary>
 public sealed class InstancePool
 {
     private readonly Template<UIElement> mTemplate;
@@ -103,7 +103,7 @@ public class UIGridList : UIWidget
 
     protected override void Layout(Ui ui) => grid = ui.Node;
 
-    /// <summary>Called separately, before <see cref="UIWidget.OnStart"/> of any widget.</summary>
+    /// <summary>Creates the pool of rows. Call before <see cref="UIWidget.OnStart"/> of any widget.</summary>
     public new virtual void OnStart()
     {
         scrollbar ??= Node.FirstBelow<Scrollbar>();
@@ -138,7 +138,7 @@ public class UIGridList : UIWidget
     public Node? GetItem(int index) => mItemList[index];
     public T? GetItem<T>(int index) where T : class => mItemList[index] is { Alive: true } item ? item.Get<T>() : null;
 
-    /// <summary>Shows the row of that index; beyond the last one, a new row at the end.</summary>
+    /// <summary>Shows the row with this index, and returns its component. If there are fewer rows, adds one at the end.</summary>
     public T? GetOrCreateItem<T>(int index) where T : class
     {
         if (index >= mItemList.Count) return CreateListItem<T>();
@@ -268,7 +268,7 @@ public class UILoadList : UIGridList
     public Node[] activatedItems => [.. mActivatedItemList];
     public int firstActivatedIndex => mCurrentActivatedIndex;
 
-    /// <returns>Whether the rows stand for other items than before.</returns>
+    /// <returns>Whether the rows now show other items than before.</returns>
     public bool SetSize(int listSize, bool force)
     {
         (mLastListSize, mCurrentListSize) = (mCurrentListSize, listSize);
@@ -298,7 +298,7 @@ public class UILoadList : UIGridList
     }
 }
 
-/// <summary>Hides what is inside a rectangle while that is off the screen.</summary>
+/// <summary>Hides the children of a rectangle while it is off screen.</summary>
 public sealed class UIRectCuller : Component
 {
     public enum CullingModes { ZeroAlpha, Deactivate }
@@ -337,11 +337,11 @@ public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement,
     public ScrollView scrollView;
     private RecyclingList<TItem, TRow> _list = null!;
 
-    /// <summary>Whether items can be set: only after the list has been laid out.</summary>
+    /// <summary>Whether the list has been laid out. Items can't be set before that.</summary>
     public bool IsInitialized => _list != null;
     public IReadOnlyList<TItem> Data => _list.Items;
 
-    /// <summary>Rows in view by their item's index.</summary>
+    /// <summary>The visible rows, by the index of their item.</summary>
     public IReadOnlyDictionary<int, TRow> Rows => _list.Rows;
 
     protected virtual float RowHeight => 66;

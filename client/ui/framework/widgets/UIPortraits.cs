@@ -15,7 +15,7 @@ public sealed class PortraitLayer
     }
 }
 
-/// <summary>The colours that people of a team wear.</summary>
+/// <summary>The colours of a team's clothes.</summary>
 public readonly record struct StaffColours(SKColor Primary, SKColor Secondary, SKColor Tertiary)
 {
     public PortraitLook On(PortraitLook person) => person with { Primary = Primary, Secondary = Secondary, Tertiary = Tertiary };
@@ -35,7 +35,7 @@ public class UICharacterPortrait : UIElement
 
     public void SetPortrait(DriverInventoryItem? driver) => SetPortrait(driver?.data);
 
-    /// <summary>A photograph among the card pictures wins over the drawn face.</summary>
+    /// <summary>Shows a driver's portrait. If there is a photograph of him, it is used instead of the drawn face.</summary>
     public void SetPortrait(DriverBalanceData? driver)
     {
         if (driver == null) return;
@@ -60,7 +60,7 @@ public class UICharacterPortrait : UIElement
 /// <summary>The portrait that is shown during a race.</summary>
 public sealed class UISessionDriverPortrait : UICharacterPortrait;
 
-/// <summary>Head, hair, glasses, beard and one of two bodies.</summary>
+/// <summary>A drawn portrait: head, hair, glasses, beard, and a racing suit or a shirt.</summary>
 public class UICharacterPortraitBody : UIElement
 {
     public enum BodyType { None, Chairman, Mechanic, Engineer, Driver, Media, PitCrew, Fan, Player, YoungDriver }
@@ -74,7 +74,7 @@ public class UICharacterPortraitBody : UIElement
     private StaffColours mColours = new(SKColors.White, SKColors.White, SKColors.White);
     private PortraitData mHelperPortraitData = new();
 
-    /// <summary>The colours of the player's team, and those of the team with a number. Null keeps the previous colours.</summary>
+    /// <summary>Returns the colours of the player's team. Null keeps the previous colours.</summary>
     public static Func<StaffColours?> PlayersColours { get => Services.Source(field); set => Services.Replace(value); } = () => Of(global::TeamColours.instance.yourTeam);
     public static Func<int, StaffColours?> TeamColours { get => Services.Source(field); set => Services.Replace(value); } = team =>
         (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? Of(global::TeamColours.instance.teamColours[team]) : null;
@@ -86,7 +86,7 @@ public class UICharacterPortraitBody : UIElement
         var colours = global::TeamColours.instance.yourTeam;
         var look = TeamLooks.Of("Corvane") with { Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor };
         if (!Game.IsActive() || Game.instance.userDataManager is not { } user || user.GetCosmeticDataID(Career.CosmeticType.logo, selection) is not { Length: > 0 } logo) return look;
-        // Without a background the badge keeps its own border.
+        // If the player hasn't chosen a background, use the default one.
         return CosmeticLooks.Logo(logo, user.GetCosmeticDataID(Career.CosmeticType.logobackground, selection) is { Length: > 0 } background ? background : "1", look);
     }
 
@@ -149,7 +149,10 @@ public static class PortraitCode
 {
     public static PortraitLook Read(byte[] code) => Read(PortraitData.Generate(code));
 
-    /// <summary>A part that isn't in the database is replaced by the first one of its kind.</summary>
+    /// <summary>
+    /// Converts a stored portrait to the numbers of its parts. A part that
+    /// isn't in the database is replaced by the first one of its kind.
+    /// </summary>
     public static PortraitLook Read(PortraitData person) => new()
     {
         Female = person.GetFeature(PortraitData.PortraitCodeIndex.Gender) != 0,
@@ -159,7 +162,7 @@ public static class PortraitCode
         BodyDetail = person.GetFeature(PortraitData.PortraitCodeIndex.BodyDetail),
     };
 
-    /// <summary>The stored form of a look; for samples and editors.</summary>
+    /// <summary>Converts a portrait to its stored form. For samples and editors.</summary>
     public static byte[] Write(in PortraitLook look, int team = 0) =>
     [
         (byte)(look.Female ? 1 : 0), (byte)(look.Head == 4 ? 46 + look.Tone : 3 * (look.Head - 1) + look.Tone),

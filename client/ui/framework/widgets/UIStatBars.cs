@@ -14,7 +14,7 @@ public static class LevelColours
     public static SKColor OfSkill(int value) => Of((value - 40) / 60f);
 }
 
-/// <summary>One figure as a number and a bar that moves to it. Arrows say whether traits raise or lower it.</summary>
+/// <summary>A stat as a number and an animated bar. Arrows show whether traits raise or lower it.</summary>
 public class UIFrontendStatBar : UIElement
 {
     public const int Performance = 2;
@@ -65,8 +65,8 @@ public class UIFrontendStatBar : UIElement
     }
 
     /// <summary>
-    /// Sets the list of what changes the figure, one line each. A press on
-    /// the figure opens and closes the list; if it is empty, there is none.
+    /// Sets the list of traits and other effects that change the stat, one on each
+    /// line. A press on the stat opens and closes the list, unless it is empty.
     /// </summary>
     protected void Explain(string changes)
     {
@@ -111,17 +111,17 @@ public class UIFrontendStatBar : UIElement
         statValue.Text = $"{(showSign && whole >= 0 ? "+" : "")}{whole}{(isPercentage ? "%" : "")}";
     }
 
-    /// <summary>Gives number and bar the same colour.</summary>
+    /// <summary>Gives the number and the bar the same colour.</summary>
     protected void Colour(SKColor colour) => (statValue.Color, slider.Color) = (colour, colour);
 
-    /// <summary>What has just been added or taken, beside the number and on the bar.</summary>
+    /// <summary>Shows a change of the value, beside the number and on the bar.</summary>
     public void ShowChange(int change, string unit = "")
     {
         changeLabel.ShowGain(change, unit);
         slider.Change = mMax == mMin ? 0 : change / (float)(mMax - mMin);
     }
 
-    /// <summary>A text in place of the number; empty to show the number again.</summary>
+    /// <summary>A text that is shown instead of the number; empty for the number.</summary>
     public string Text
     {
         set
@@ -135,12 +135,15 @@ public class UIFrontendStatBar : UIElement
 
     public bool IsFinishedAnimating() => mStatBarLerp.state == AnimatedFloat.State.Idle;
 
-    /// <summary>What the traits in one of the player's cars add to a figure, and the text that explains it. Takes the car and the figure.</summary>
+    /// <summary>
+    /// Returns how much the traits in one of the player's cars change a stat,
+    /// and the text that explains it. Takes the index of the car and the stat.
+    /// </summary>
     public static Func<int, int, (float Sum, string Text)> Modifiers { get => Services.Source(field); set => Services.Replace(value); } = (_, _) => (0, "");
 
     public void SetCarStatModifierActive(int car) => SetArrows(Modifiers(car, mCarStat).Sum);
 
-    /// <summary>Shows arrows, and lists what changes the figure, if anything does.</summary>
+    /// <summary>Shows how traits change the stat: by arrows, and in the list that a press opens.</summary>
     public void SetModifierActive(int car)
     {
         var (sum, text) = Modifiers(car, mCarStat);
@@ -148,7 +151,7 @@ public class UIFrontendStatBar : UIElement
         SetArrows(sum);
     }
 
-    /// <param name="sum">What the traits add up to.</param>
+    /// <param name="sum">The sum of all changes by traits. Its sign decides the direction of the arrows.</param>
     public void SetArrows(float sum)
     {
         GameUtility.SetActive(modifiedUpObjects, showModifiedStatValue && sum > 0);
@@ -210,8 +213,8 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         Colour(LevelColours.OfSkill(value));
     }
 
-    /// <summary>Sets what changes the skill. It is shown behind the skill's name while the pointer is over it.</summary>
-    /// <param name="sum">Shown by an arrow.</param>
+    /// <summary>Sets the text that explains what changes the skill. It is shown after the skill's name while the pointer is over it.</summary>
+    /// <param name="sum">The sum of all changes. Its sign decides the direction of the arrow.</param>
     public void ExplainName(string changes, int sum)
     {
         (mChanges, mSum) = (changes, sum);
@@ -277,7 +280,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
     public static SKColor ColourOf(Career.Engineer engineer, int skill) => LevelColours.Of(skill == PitStop
         ? Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(Engineers.GetPitStopTime(engineer)) : ValueOf(engineer, skill) / Career.Engineer.MAX_STAT);
 
-    /// <summary>Shows how much better than another engineer he is at a skill.</summary>
+    /// <summary>Shows the difference between two engineers in a skill.</summary>
     public static void Compare(Label gain, Career.Engineer engineer, Career.Engineer other, int skill)
     {
         if (skill == PitStop) gain.ShowDelay(GameUtility.WrittenGain(Engineers.GetPitStopTime(engineer), Engineers.GetPitStopTime(other)));
@@ -307,7 +310,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
     }
 }
 
-/// <summary>A driver's overall rating and the steps to the next point.</summary>
+/// <summary>A driver's overall rating, and his progress towards the next point.</summary>
 public class UIDriverOverallStat : UIElement
 {
     public Label statValue;
@@ -337,7 +340,7 @@ public class UIDriverOverallStat : UIElement
     public void ShowNewPips(bool animate) { }
 }
 
-/// <summary>A position as an ordinal and a bar that is fuller for better ones.</summary>
+/// <summary>A place such as "3rd", and a bar that is fuller for better places.</summary>
 public class UIStatBar : UIElement
 {
     public Label sliderText;

@@ -33,7 +33,10 @@ public class UITeamLogo : UIElement
         };
     }
 
-    /// <summary>Computer teams are shown by their badge, except in races with friends. Their own picture is only on their card.</summary>
+    /// <summary>
+    /// Shows a computer team by its badge, or in races with friends by the picture
+    /// that all computer teams have there. A team's own picture is only on its card.
+    /// </summary>
     public void Setup(Team team)
     {
         badge.Look = TeamAppearance.LogoOf(team);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The countdown to the next race of a tournament, and the way in once it is open.</summary>
+/// <summary>The countdown to the next race of a tournament. After that, a button that opens the tournament's page.</summary>
 public class UITournamentTimer : UIElement
 {
     public enum NotifyState { NotSet, Set, Notifying }
@@ -25,7 +25,7 @@ public class UITournamentTimer : UIElement
             row.Row(wait => wait.Text(out tournamentNotifyText, "", TextStyles.LiveM)).As(out tournamentNotifyNotReadyObject);
             row.Button(out tournamentNotifyReadyButton, Texts.Tournament).Tall(40);
         }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).Hidden().As(out tournamentNotifyObject);
-        // The button appears if the team can't start as it is. The page tells the player why.
+        // This button appears if the team can't enter the race as it is. It leads to the page that explains why.
         tournamentNotifyReadyButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen));
     }
 

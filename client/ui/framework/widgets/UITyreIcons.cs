@@ -1,4 +1,4 @@
-/// <summary>A compound, with its letter; large ones show the whole wheel.</summary>
+/// <summary>The icon of a tyre compound, with its letter. Large icons show the whole wheel.</summary>
 public class UITyreIcon : UIElement
 {
     public bool useLargeIcons;
@@ -7,7 +7,7 @@ public class UITyreIcon : UIElement
 
     protected override void Layout(Ui ui) => ui.Put("Tyre", out tyreIcon).Fill();
 
-    /// <param name="compound">A value of the race's compounds, 0 to 9.</param>
+    /// <param name="compound">The number of the compound, 0 to 9.</param>
     public void SetTyre(int compound)
     {
         if (compound == mCompound) return;
@@ -25,7 +25,7 @@ public class UITyreIcon : UIElement
     }
 }
 
-/// <summary>A compound and how much of the tyre is left.</summary>
+/// <summary>The icon of a tyre compound that also shows the tyre's wear.</summary>
 public class UITyreWearIcon : UIElement
 {
     public enum Mode { IconAndColor, IconOnly }
@@ -37,7 +37,7 @@ public class UITyreWearIcon : UIElement
 
     protected override void Layout(Ui ui) => ui.Put("Tyre", out tyreIcon).Fill();
 
-    /// <param name="condition">1 is new.</param>
+    /// <param name="condition">The condition of the tyre, from 0 to 1 for a new one.</param>
     public void SetTyre(Mode mode, int compound, float condition)
     {
         if (compound != mCompound)
@@ -61,7 +61,7 @@ public class UITyreWearIcon : UIElement
     }
 }
 
-/// <summary>Colours something by compound.</summary>
+/// <summary>Gives a graphic the colour of a tyre compound.</summary>
 public class UITyreCompoundColour : Component
 {
     public Graphic tyre = null!;

@@ -1,4 +1,4 @@
-/// <summary>Tells for a moment that a team has moved up: to which place, and past which other team.</summary>
+/// <summary>A short notice that a team has moved up in the team standings: to which place, and past which other team.</summary>
 public class TeamStandingsCommentaryWidget : UIElement
 {
     private const float Shown = 3;
@@ -35,7 +35,7 @@ public class TeamStandingsCommentaryWidget : UIElement
         if (Clock.Time < mNextUpdateTick || RaceDisplay.Race is not { } race || IsPaused(race)) return;
         mNextUpdateTick = Clock.Time + 1;
 
-        // The leaders and the player's own team are always news, the others from time to time.
+        // Changes for the leaders and the player's own team are always shown, those for other teams only from time to time.
         var now = Clock.Time;
         var critical = now < mNextNonCriticalUpdate;
         foreach (var team in Game.instance.teamManager.teams)
@@ -68,7 +68,7 @@ public class TeamStandingsCommentaryWidget : UIElement
     }
 }
 
-/// <summary>The player's team against the one that it has been matched with: who would take more points, and by how much.</summary>
+/// <summary>The rival standings: which of the two teams, the player's or its rival, would score more points, and by how much.</summary>
 public class UIRivalStandings : UIElement
 {
     private const int Messages = 4;

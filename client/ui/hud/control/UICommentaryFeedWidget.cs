@@ -8,7 +8,7 @@ public class UICommentaryFeedWidget : UIElement
     /// <summary>How many seconds a line stays on screen at least, because nobody could read it in less.</summary>
     private const float Glimpse = .7f;
 
-    /// <summary>For lines with a look of their own.</summary>
+    /// <summary>The containers for comments that have a look of their own.</summary>
     public DataContainer[] dataContainer = [];
     public Label genericTextLabel;
     public Node genericContainer;

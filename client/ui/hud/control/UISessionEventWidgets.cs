@@ -1,4 +1,4 @@
-/// <summary>Shows for a while what has happened in the race. The widget itself exists as long as the race's display.</summary>
+/// <summary>A banner that shows an event of the race for a while. The widget itself exists as long as the race display.</summary>
 public abstract class UISessionEventWidget : UIElement
 {
     public virtual void OnEnter() => SetActive(false);
@@ -8,10 +8,10 @@ public abstract class UISessionEventWidget : UIElement
     public virtual void Watch(IRaceView race) { }
 }
 
-/// <summary>One line under the flags that stays for some seconds. Where there is no room for it yet, it waits.</summary>
+/// <summary>A one-line notice below the flags that stays for some seconds. If there is no room for it yet, it waits.</summary>
 public abstract class UISessionNoticeWidget : UISessionEventWidget
 {
-    /// <summary>After this time, the player counts as having read the notice.</summary>
+    /// <summary>After this many seconds on screen, a notice counts as read.</summary>
     private const float ReadingSeconds = 2;
 
     protected RaceControlBox box = null!;
@@ -137,7 +137,7 @@ public class UISessionFastestLapWidget : UISessionNoticeWidget
     }
 }
 
-/// <summary>Tells when the cars reach the sponsor's place, and when they lose it.</summary>
+/// <summary>Tells the player when his cars reach the place that the sponsor asks for, and when they lose it.</summary>
 public class UISessionTargetWidget : UISessionNoticeWidget
 {
     public enum TargetState { None, OnTarget, OffTarget }
@@ -166,7 +166,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
             return;
         }
         if (Node.ActiveSelf) return;
-        // A retired car has its place, too, and is paid for it.
+        // Retired cars count, because the sponsor also pays for their places.
         var on = race.PlayersCars().Any(car => car.Position <= race.SponsorTarget);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
         if (state != mNow) (mNow, mHeld) = (state, 0);
@@ -228,7 +228,7 @@ public class UISessionWinnerWidget : UISessionEventWidget
 
     private static bool IsRunning(ICarView car) => !car.HasFinished && !car.IsOut;
 
-    /// <summary>The most points that a team can still get: its cars that are still racing finish before all others that are.</summary>
+    /// <summary>The most points that a team can still get, if its cars that are still racing finish ahead of all others.</summary>
     private static int MostOf(IRaceView race, int team)
     {
         var (points, next) = (0, race.Standings.FirstOrDefault(IsRunning)?.Position ?? 0);

@@ -1,4 +1,4 @@
-/// <summary>What race control shows while a flag is out.</summary>
+/// <summary>The banner of race control while a flag is out.</summary>
 public abstract class UISessionFlagWidget : UIElement
 {
     public RaceFlag flag;
@@ -34,7 +34,7 @@ public abstract class UISessionFlagWidget : UIElement
         if (turnOffAutomaticly && (mAnimationTimer += RaceDisplay.ViewDeltaTime) >= stayOnDuration) Hide();
     }
 
-    /// <summary>Shows how much of the phase is left, with the bar at the bottom.</summary>
+    /// <summary>Shows with the bar at the bottom how much of the flag's phase is left.</summary>
     protected void ShowTimeLeft()
     {
         var left = 1 - (RaceDisplay.Race?.FlagProgress ?? 0);
@@ -44,7 +44,7 @@ public abstract class UISessionFlagWidget : UIElement
     }
 }
 
-/// <summary>Switches the flags' widgets with the flag.</summary>
+/// <summary>Shows the banner for the current flag.</summary>
 public class UISessionFlagsControlWidget : UISessionEventWidget
 {
     public UISessionFlagWidget[] flagWidgets = [];
@@ -86,7 +86,7 @@ public class UISessionSafetyCarWidget : UISessionFlagWidget
     }
 }
 
-/// <summary>From the yellow flag through the virtual safety car until racing goes on.</summary>
+/// <summary>The banner for yellow flags and the virtual safety car, until racing goes on.</summary>
 public class UISessionVSCWidget : UISessionFlagWidget
 {
     private const float noActionRequiredSeconds = 3;

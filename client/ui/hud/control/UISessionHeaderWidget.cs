@@ -1,4 +1,4 @@
-/// <summary>The lap, or the time in sessions that end by time; how much of the session is over; and the weather.</summary>
+/// <summary>Shows the lap, or the time left in sessions that end by time; how much of the session is over; and the weather.</summary>
 public class UISessionHeaderWidget : UIElement
 {
     public Label lapLabel;

@@ -15,7 +15,7 @@ public class UISessionDriverTargetHUD : UIElement
     public UISessionDriverTargetInfo leaderDriverInfo, onlineDriverInfo;
     public UIAttackZoneIndicator attackModeZone;
 
-    /// <summary>One for each name.</summary>
+    /// <summary>The event icons, one for each name label.</summary>
     public UISessionVehicleEventInfo[] vehicleEventsList = [];
 
     /// <summary>All labels. Each gives way to those before it, so the first never moves.</summary>
@@ -72,7 +72,7 @@ public class UISessionDriverTargetHUD : UIElement
     }
 
     /// <summary>
-    /// Names the cars round the one that the camera follows: first the nearer
+    /// Labels the cars round the one that the camera follows: first the nearer
     /// of its two neighbours, then the other one, then one more car ahead.
     /// </summary>
     public void UpdateOnlineDriverHighlight(IRaceView race)
@@ -96,8 +96,8 @@ public class UISessionDriverTargetHUD : UIElement
     }
 
     /// <summary>
-    /// Names these cars. Each keeps its label as long as it is shown: if
-    /// its name moved to another label, it would look like another car.
+    /// Shows name labels for these cars. Each car keeps its label as long as it is
+    /// shown, because a name that moves to another label would look like another car.
     /// </summary>
     private void ShowOthers(params ReadOnlySpan<ICarView?> cars)
     {
@@ -194,7 +194,7 @@ public abstract class UISessionInfoAvoidance : UIElement
         Place(bounds, Anchor.Y);
     }
 
-    /// <returns>False where there is no free place.</returns>
+    /// <returns>False if there is no free position.</returns>
     public bool AvoidOverlapping()
     {
         for (var step = 0; step < Candidates; step++)
@@ -376,7 +376,7 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
         };
     }
 
-    /// <summary>The first that is true is shown.</summary>
+    /// <summary>All events that have an icon, the most important first. The first one that applies to the car is shown.</summary>
     public static readonly VehicleEvents[] vehicleEvents =
     [
         new(VehicleEventsEnum.None, Behaviour.Retired, Theme.Bad, "close"),
@@ -416,7 +416,7 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
     public override void UpdatePosition(Engine.Camera camera, Vector2 canvas) => Follow(mVehicle?.PictureAt, camera, canvas);
 }
 
-/// <summary>Marks on the picture where attack mode is armed.</summary>
+/// <summary>A marker over the zone of the track in which cars arm their attack mode.</summary>
 public class UIAttackZoneIndicator : UIElement
 {
     private Vector3 mTargetPosition;

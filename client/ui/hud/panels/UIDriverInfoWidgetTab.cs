@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>Something that opens on a button and closes on a tap anywhere else.</summary>
+/// <summary>A pop-up that a button opens, and a tap anywhere else closes.</summary>
 public class UIDriverInfoWidgetTab : UIElement
 {
     public Button openButton;
@@ -44,7 +44,7 @@ public class UIDriverInfoWidgetTab : UIElement
         setCheckCloseInFrame = true;
     }
 
-    /// <summary>The tap that has opened it must not close it, so taps count from the next frame on.</summary>
+    /// <summary>Closes the pop-up on a tap, but not in the frame in which it was opened, because that tap has opened it.</summary>
     protected override void OnLateFrame()
     {
         if (mChecks && Input.Tap is { } at) checkClose(at.X, at.Y);
@@ -58,7 +58,7 @@ public class UIDriverInfoWidgetTab : UIElement
     }
 }
 
-/// <summary>What the stewards have decided about a car. It stays until it is closed.</summary>
+/// <summary>Shows a penalty that the stewards have given to a car. Stays open until the player closes it.</summary>
 public class UIPenaltyMessage : UIDriverInfoWidgetTab
 {
     public Label messageText, headerText;

@@ -1,14 +1,14 @@
-/// <summary>Lets one choice be open at a time, for both cars together.</summary>
+/// <summary>Opens and closes the panels above the consoles. Only one panel with a choice is open at a time, for both cars together.</summary>
 public class UIDriverPanelManager : Component
 {
     public enum PanelType { DrivingStyle, EngineMode, RadioMessage, PitSelection, PitProgress, Dilemma }
 
     public SessionHUD sessionHUD = null!;
 
-    /// <summary>Indexed by the car's number in its team, 0 or 1.</summary>
+    /// <summary>The panels of each kind, indexed by the car's number in its team, 0 or 1.</summary>
     public UIDriverPanel[] drivingStylePanel = [], engineModePanel = [], radioMessagePanel = [], pitSelectionPanel = [], pitProgressPanel = [], dilemmaPanel = [];
 
-    /// <summary>What else opens over a console.</summary>
+    /// <summary>All other panels that open above a console.</summary>
     public UIDriverPanel[] otherPanels = [];
 
     private readonly List<UIDriverPanel> mAutoHidePanels = [], mAllPanels = [];
@@ -22,17 +22,17 @@ public class UIDriverPanelManager : Component
 
     public bool isAnyOpen => mAllPanels.Exists(panel => panel.isOn);
 
-    /// <summary>Whether a panel is open that makes way for the next one.</summary>
+    /// <summary>Whether any panel is open, except those with the progress of a pit stop.</summary>
     public bool isChoosing => mAutoHidePanels.Exists(panel => panel.isOn);
 
-    /// <summary>Whether the player is choosing something. An open radio message doesn't count, because it can make way for others.</summary>
+    /// <summary>Whether a panel with a choice is open. Radio messages don't count, because others may replace them.</summary>
     public bool isDeciding => mAutoHidePanels.Exists(panel => panel.isOn && !radioMessagePanel.Contains(panel));
 
     private static bool HasFinished(int carIndex) => RaceDisplay.Race?.PlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;
 
     /// <summary>
-    /// Opens a panel. A driver's question is only shown if nothing else is
-    /// open; the progress of a stop is shown beside a choice for the other car.
+    /// Opens a panel. A driver's question is only shown if nothing else is open.
+    /// The progress of a pit stop is shown beside a choice for the other car.
     /// </summary>
     public void ShowPanel(PanelType type, int carIndex)
     {
@@ -51,14 +51,14 @@ public class UIDriverPanelManager : Component
         }
     }
 
-    /// <summary>Opens a panel in place of whatever choice is open.</summary>
+    /// <summary>Opens a panel, and closes all others except those with the progress of a pit stop.</summary>
     public void Replace(UIDriverPanel panel, int carIndex)
     {
         CloseAll();
         panel.Show(carIndex);
     }
 
-    /// <summary>Closes all panels except those with the progress of a stop.</summary>
+    /// <summary>Closes all panels except those with the progress of a pit stop.</summary>
     public void CloseAll()
     {
         foreach (var panel in mAutoHidePanels) if (panel.isOn) panel.Hide();
@@ -81,7 +81,7 @@ public class UIDriverPanel : Component
 {
     public bool focusCamera = true;
 
-    /// <summary>Whether the standings are hidden meanwhile, because the panel covers them.</summary>
+    /// <summary>Whether the standings are hidden while the panel is open, because it covers them.</summary>
     public bool hideStandings;
     private int mCarID;
 
@@ -98,7 +98,7 @@ public class UIDriverPanel : Component
         if (hideStandings) HUD?.SetStandingsAndWeatherVisible(false);
         if (!focusCamera) return;
         if (RaceDisplay.Race?.PlayersCars().ElementAtOrDefault(carIndex) is { IsFollowed: false } car) car.Follow();
-        // Keeps the car in the free part of the picture.
+        // Shift the camera, so that the panel doesn't cover the car.
         SessionHUD.CarLock?.SetLookBias(carIndex == 0 ? CarLockCameraBehaviour.LookBias.Down : CarLockCameraBehaviour.LookBias.Up);
     }
 
@@ -118,7 +118,10 @@ public class UIDriverPanel : Component
 
 internal static class PanelExtensions
 {
-    /// <summary>A pop-up with its title at the left and a button to close it at the right. Its content has to begin 44 below the top edge.</summary>
+    /// <summary>
+    /// Lays out a pop-up with its title at the left and a button to close
+    /// it at the right. Its content has to begin 44 below the top edge.
+    /// </summary>
     internal static UIDriverPanel Panel(this Ui ui, out Label title, out Button close, string text = "")
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;

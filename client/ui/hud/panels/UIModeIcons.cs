@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The sign of an engine mode, the same on every page.</summary>
+/// <summary>The icon of an engine mode, the same on every page.</summary>
 public class UIEngineModeIcon : UIElement
 {
     public Icon engineModeIcon;
@@ -37,18 +37,18 @@ public class UIEngineModeIcon : UIElement
 
     public void SetupIconSmallFrontEnd(EngineMode mode) => SetupIconSmallFrontEnd(engineModeIcon, mode);
 
-    /// <summary>The modes that charge the battery share an icon, and differ only in colour.</summary>
+    /// <summary>Shows the large icon of an engine mode. Modes that charge the battery share an icon, and differ only in colour.</summary>
     public static void SetupIconLarge(Icon engineModeIcon, EngineMode mode) => (engineModeIcon.Name, engineModeIcon.Color) =
         (SignOf(mode is EngineMode.SuperCharge or EngineMode.Overcharge ? EngineMode.Charge : mode), UIColors.instance.GetEngineModeColor(mode));
 
-    /// <summary><c>Count</c> shows the icon for an engine without any mode.</summary>
+    /// <summary>Shows the small icon of an engine mode for the menus. <c>Count</c> shows the icon for an engine without any mode.</summary>
     public static void SetupIconSmallFrontEnd(Icon engineModeIcon, EngineMode mode)
     {
         if (mode is >= 0 and <= EngineMode.Count) engineModeIcon.Name = SignOf(mode);
     }
 }
 
-/// <summary>The sign of a driving style, the same on every page.</summary>
+/// <summary>The icon of a driving style, the same on every page.</summary>
 public class UIDrivingStyleIcon : UIElement
 {
     public Icon drivingStyleIcon;

@@ -1,14 +1,16 @@
-/// <summary>One kind of work that the crew can do.</summary>
+/// <summary>One kind of work that the crew can do at a pit stop.</summary>
 public abstract class UIPitOption : UIElement
 {
     /// <summary>Called when the player has changed something about the next stop.</summary>
     public Action Changed { get; set; } = () => { };
 }
 
-/// <summary>What the crew does at the next stop, and how far that takes the car.</summary>
+/// <summary>The panel for planning a pit stop: tyres, fuel and repair, and how many laps the car can drive after it.</summary>
 public class UIPitOptionsWidget : UIElement
 {
-    /// <summary>How long before the last possible call the player is told to decide, as a share of a lap: some two seconds.</summary>
+    /// <summary>
+    /// How long before the last possible call to the pits the player is told to decide, as a share of a lap. This is about two seconds.
+    /// </summary>
     private const float LastMoment = .04f;
 
     public UITyreSelectionWidget tyreWidget;
@@ -90,7 +92,7 @@ public class UIPitOptionsWidget : UIElement
         UpdateLapsRemainingLabel();
     }
 
-    /// <summary>With new tyres, when the next stop is due; without, how long the race still is for this car.</summary>
+    /// <summary>Shows after how many laps the next stop is due, if tyres are changed; otherwise how many laps the car still has to race.</summary>
     public void UpdateLapsRemainingLabel()
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
@@ -144,16 +146,16 @@ public class UIPitOptionsWidget : UIElement
         var (advice, hasWork) = (race.PitWall.Advise(car), confirmPitButton.Interactable);
         if (!hasWork && advice.CanWait) return advice.SayWait();
         var forecast = PitForecast.Of(race, car, hasWork ? orders.ExpectPitTime(tyreWidget.chosen != null, carCondition.repairToggle.On) : null);
-        // Just before the pit entry, the player is told to decide now: if he were still reading the forecast, he would
-        // lose a whole lap on worn tyres. Not if there is no later chance to stop: the text speaks of the next lap.
+        // Just before the pit entry, tell the player to decide now, because if he misses it, he loses a whole
+        // lap on worn tyres. Don't do so on the last lap with a stop, because the text speaks of the next lap.
         var isLastMoment = new NextStop(race, car).LapsAfter > 1 && car.LapProgress > orders.LastPitCall - LastMoment;
         var words = orders.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap) : isLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.Say();
 
-        // Add from which lap on the recommended tyres are right, because the track doesn't show that yet.
+        // Add from which lap on the recommended tyres are right, because the track doesn't look like it yet.
         return !advice.CanWait && forecast.Queue < 1 && PitAdvice.SayChange(race, advice.Tyres) is { } change ? $"{words} {change}" : words;
     }
 
-    /// <summary>Sends one order, when there is anything to do.</summary>
+    /// <summary>Sends the order for the pit stop, if any work has been chosen.</summary>
     public void SetPit()
     {
         if (mVehicle is not { Orders: { } orders } || !confirmPitButton.Interactable) return;

@@ -1,4 +1,4 @@
-/// <summary>The stop as it happens: tyres, fuel, repair, one after the other, and the time that it takes.</summary>
+/// <summary>The progress of a pit stop: tyres, fuel and repair, one after the other, and the time that the stop takes.</summary>
 public class UIPitPanelInfoWidget : UIElement
 {
     public enum UIPitStep { Tyres, Fuel, Repairing, Count }
@@ -10,13 +10,13 @@ public class UIPitPanelInfoWidget : UIElement
     public Label pitTimeText;
     public Icon completeObject;
 
-    /// <summary>The car stands on the panel's edge.</summary>
+    /// <summary>The picture of the car, which stands on the panel's upper edge.</summary>
     public PitCarImage carImage;
 
-    /// <summary>The new set, at the car's wheels while it is fitted.</summary>
+    /// <summary>The icons of the new tyres, shown at the car's wheels while they are fitted.</summary>
     public UITyreWearIcon[] tyreIcons = [];
 
-    /// <summary>By step.</summary>
+    /// <summary>The labels of the steps, in the order of the work.</summary>
     public UIPitPanelStateLabel[] states = [];
     public Image[] progressDivideSliders = [];
 
@@ -72,7 +72,7 @@ public class UIPitPanelInfoWidget : UIElement
         Begin([steps.Tyres, steps.Fuel, steps.Repair], orders.PitTime, (int)(orders.OrderedTyres ?? car.Tyres));
     }
 
-    /// <summary>Shows a stop that isn't one of the race's own. It always changes tyres, and repairs the car if asked to.</summary>
+    /// <summary>Shows the scripted pit stop of the tutorial. It always changes tyres, and repairs the car if asked to.</summary>
     public void QueueTutorialPitstop(float tyreTime, int compound, bool fixing, float fixingTime, float startCondition, float endCondition)
     {
         (mStartingCondition, mEndCondition) = (startCondition, endCondition);
@@ -184,7 +184,7 @@ public class UIPitPanelInfoWidget : UIElement
     }
 }
 
-/// <summary>One piece of work at a stop: waiting, under way, done.</summary>
+/// <summary>One step of a pit stop, which is waiting, under way or done.</summary>
 public class UIPitPanelStateLabel : UIElement
 {
     public enum State { Ready, InProgress, Complete }

@@ -1,4 +1,4 @@
-/// <summary>Lets the player have the car repaired at the stop, as far as that is possible.</summary>
+/// <summary>Lets the player choose whether the car is repaired at the pit stop, and shows its condition after that.</summary>
 public class UICarConditionWidget : UIPitOption
 {
     private const float Worrying = .2f;
@@ -58,8 +58,8 @@ public class UICarConditionWidget : UIPitOption
 }
 
 /// <summary>
-/// How many laps of fuel the car takes along from the pits, or a note
-/// that refuelling isn't allowed. Buttons repeat while they are held.
+/// Lets the player choose for how many laps the car is refuelled, or says
+/// that refuelling isn't allowed. Its buttons repeat while they are held.
 /// </summary>
 public class UIFuelWidget : UIPitOption
 {

@@ -1,6 +1,6 @@
 /// <summary>
-/// A message from the pit wall to a car. At first it only shows the speaker's face
-/// and what it is about; pressing that opens the text. Both disappear by themselves.
+/// A radio message from the pit wall about a car. At first, only the speaker's face and
+/// the subject are shown; a press on them opens the text. Both disappear by themselves.
 /// </summary>
 public class UIRadioMessage : UIElement
 {
@@ -120,7 +120,7 @@ public class UIRadioMessage : UIElement
 
     public bool isShown => mMode != MessageMode.Hidden;
 
-    /// <summary>Whether only the face is shown, and it isn't a call to the pits, so that the message can wait.</summary>
+    /// <summary>Whether the message can wait: only the face is shown, and it isn't a call to the pits.</summary>
     public bool isNews => mMode == MessageMode.IconVisible && !mWantsAnswer;
 
     public void OnOpenButton()
@@ -148,7 +148,10 @@ public class UIRadioMessage : UIElement
         else if (isOver || mTimer <= 0 || isCovered) OnCloseButton();
     }
 
-    /// <summary>Whether the call is out of date: the other car was called in meanwhile, and a stop isn't worth queueing behind it.</summary>
+    /// <summary>
+    /// Whether the call to the pits is out of date, because the other car
+    /// was called in meanwhile and it isn't worth queueing behind it.
+    /// </summary>
     private static bool IsTakenBack(ICarView car) =>
         RaceDisplay.Race is { } race && PitForecast.WaitForCrew(race, car) > 0 && race.PitWall.Advise(car).CanWait;
 }

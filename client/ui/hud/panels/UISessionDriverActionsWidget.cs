@@ -1,4 +1,4 @@
-/// <summary>Calls the car in, or lets it stay out after all.</summary>
+/// <summary>The buttons that call a car to the pits and cancel that call.</summary>
 public class UISessionDriverActionsWidget : UIElement
 {
     private const float lessonTyres = .2f;
@@ -28,7 +28,7 @@ public class UISessionDriverActionsWidget : UIElement
         cancelButton.Clicked.Add(OnCancelButton);
     }
 
-    /// <summary>Races without stops have no button for them.</summary>
+    /// <summary>Sets the car. In races without pit stops, the pit button is hidden.</summary>
     public void SetVehicle(ICarView car)
     {
         mVehicle = car;
@@ -38,7 +38,7 @@ public class UISessionDriverActionsWidget : UIElement
     protected override void OnFrame()
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
-        // Where nothing can be ordered there is no button: in the pits, and once it is too late to stay out.
+        // The buttons are hidden while they have no effect: in the pits, and once it is too late to stay out.
         var (running, isTooEarly) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOut && !car.IsInPitLane, IsTooEarly(race, car));
         cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPit == true || RaceDisplay.IsScripted));
         pitStrategyButton.SetActive(running && !car.IsGoingToPit);
@@ -85,7 +85,7 @@ public class UISessionDriverActionsWidget : UIElement
     }
 }
 
-/// <summary>What a car can be told from the pit wall, as toggles of which one is on.</summary>
+/// <summary>The orders that the pit wall can give to a car, as a group of toggles.</summary>
 public class UIVehicleOrdersWidget : UIElement
 {
     public enum DriverActions { Pit, Cancel, BringIn, SendOut, None }
@@ -96,7 +96,7 @@ public class UIVehicleOrdersWidget : UIElement
         (DriverActions.SendOut, Texts.OnTrack, "forward"), (DriverActions.None, Texts.DriveThrough, "minus"),
     ];
 
-    /// <summary>By action.</summary>
+    /// <summary>The toggles, indexed by <see cref="DriverActions"/>.</summary>
     public Toggle[] driverActions = new Toggle[Orders.Length];
     private DriverActions mActionChosen = DriverActions.None;
     private bool mCheckForAllTogglesUnselected;

@@ -1,9 +1,9 @@
-/// <summary>Driving styles or engine modes of one car, each with what it gives and what it takes.</summary>
+/// <summary>The panel to choose a car's driving style or engine mode, each with its advantages and costs.</summary>
 public class UISessionDriverStrategyPanel : UIElement
 {
     public enum Mode { DrivingStyle, EngineMode }
 
-    /// <summary>From the most careful to the hardest.</summary>
+    /// <summary>The engine modes in the order of their buttons, from the most careful to the hardest.</summary>
     private static readonly EngineMode[] defaultUIOrder =
     [
         EngineMode.EcoMode, EngineMode.SuperCharge, EngineMode.SuperLow, EngineMode.ERSDiverterLow, EngineMode.Low, EngineMode.Durable, EngineMode.Charge,
@@ -11,30 +11,30 @@ public class UISessionDriverStrategyPanel : UIElement
         EngineMode.SuperOvertake, EngineMode.Overcharge,
     ];
 
-    /// <summary>The styles as they stand side by side, from the most careful to the hardest too.</summary>
+    /// <summary>The driving styles in the order of their buttons, from the most careful to the hardest.</summary>
     private static readonly DrivingStyle[] StyleOrder =
         [DrivingStyle.SuperConserve, DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack, DrivingStyle.SuperAttack];
 
-    /// <summary>By driving style.</summary>
+    /// <summary>The buttons of the driving styles, indexed by <see cref="DrivingStyle"/>.</summary>
     public Button[] strategyButtons = new Button[5];
     public Label[] strategyWearRateLabels = new Label[5], strategySpeedLabels = new Label[5];
     public Node[] lastsTillEndOfRaceContainer = new Node[5], strategyActiveContainer = new Node[5];
     public UIEngineModeOptionButton[] engineModeOptions = [];
 
-    /// <summary>By <see cref="Mode"/>.</summary>
+    /// <summary>The pages of the panel, indexed by <see cref="Mode"/>.</summary>
     public Node[] containers = new Node[2];
     public Button[] closeButtons = new Button[2];
     public HeadPicture[] characterPortraits = new HeadPicture[2];
 
-    /// <summary>Frames on the console's buttons, which show for which of them the panel is open.</summary>
+    /// <summary>The frames round the two buttons on the console. The one whose page is open has its frame visible.</summary>
     public Node engineModeMask = null!, drivingStyleMask = null!;
 
     public Label modeStateLabel;
     public Animator modeStateAnimator;
 
     /// <summary>
-    /// Seconds between two updates of the driving styles. If tyres only just
-    /// last until the end of the race, the note on that would flicker otherwise.
+    /// Seconds between two updates of the driving styles. If they were updated all
+    /// the time, the note that tyres last until the end of the race could flicker.
     /// </summary>
     private const float UpdatesAfter = .5f;
 
@@ -77,7 +77,7 @@ public class UISessionDriverStrategyPanel : UIElement
         }, "EngineMode").Tall(186).As(out containers[(int)Mode.EngineMode]);
     }
 
-    /// <summary>The head of a page: the driver's portrait, and what there is to choose.</summary>
+    /// <summary>Lays out the head of a page: the driver's portrait and a title.</summary>
     private void Head(Ui page, Mode mode, string text)
     {
         page.Panel(out var title, out closeButtons[(int)mode], text);
@@ -209,7 +209,7 @@ public class UISessionDriverStrategyPanel : UIElement
         Close();
     }
 
-    /// <summary>Names the new choice for a moment, over the console that it was made on.</summary>
+    /// <summary>Shows a banner with the name of the new mode for a moment, above the car's console.</summary>
     private void Reveal(string name, SkiaSharp.SKColor colour)
     {
         modeStateLabel.SetLocalisedText(name);
@@ -236,7 +236,7 @@ public class UISessionDriverStrategyPanel : UIElement
         if (disable) mWidget?.DisableBothStrategyToggles();
     }
 
-    /// <summary>Sends one order at most each time the panel was open, and none if the mode hasn't changed.</summary>
+    /// <summary>Sends the order for the chosen mode when the panel closes, if the mode has changed.</summary>
     private void CheckSetStrategy()
     {
         if (!mSendMessage || mVehicle is not { Orders: { } orders } car) return;
@@ -306,7 +306,7 @@ public class UIEngineModeOptionButton : UIElement
 
 internal static class OptionExtensions
 {
-    /// <summary>A light frame for what is on at the moment.</summary>
+    /// <summary>Adds a light frame, which is shown round the current mode.</summary>
     internal static void Active(this Ui face, out Node container)
     {
         face.Put<Graphic>("Active", out var frame).Fill().As(out container);
@@ -314,7 +314,7 @@ internal static class OptionExtensions
         frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.Corner);
     }
 
-    /// <summary>What an option costs or gives, after an icon for it.</summary>
+    /// <summary>Adds a value with an icon, such as the fuel that a mode takes.</summary>
     internal static Placed Cost(this Ui face, string iconName, out Label value) => face.Row(facts =>
     {
         facts.Icon(iconName, 14, TextColour.Faint);

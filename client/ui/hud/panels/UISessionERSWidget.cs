@@ -1,4 +1,4 @@
-/// <summary>A car's stored energy: how much there is, what it is used for, and what it could be used for.</summary>
+/// <summary>The energy of a car: its battery charge, and the toggles for its energy modes and boosts.</summary>
 public class UISessionERSWidget : UISessionInfoWidget
 {
     public Button openButton;
@@ -6,7 +6,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     public Icon modeIcon;
     public Bar backingFill;
 
-    /// <summary>On the console and in the panel, by mode; those that the car has are shown.</summary>
+    /// <summary>The toggles on the console and those in the panel, indexed by energy mode. Modes that the car doesn't have are hidden.</summary>
     public Toggle[] modeToggles = [], panelToggles = [];
     public Node harvestingArrow, depletingArrow, fullyCharged;
     public Button attackModeButton, fanBoostButton;
@@ -66,7 +66,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         bar.AlongBottom(4, hasRoom ? 2 : 8, hasRoom ? 4 : 8, hasRoom ? 4 : 8);
     }
 
-    /// <summary>A panel over the console says what each mode is good for.</summary>
+    /// <summary>Lays out the panel above the console, which explains each energy mode.</summary>
     public void LayOutModes(Ui ui) => ui.Box(page =>
     {
         panel = page.Panel(out _, out mClose, Texts.EnergyModes);
@@ -184,10 +184,7 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     public override void SetVisibility(bool show) => base.SetVisibility(show && isActive);
 
-    /// <summary>
-    /// Opens or closes the panel. If the car has nothing but its attack
-    /// mode, orders that at once, because there is nothing to choose from.
-    /// </summary>
+    /// <summary>Opens or closes the panel. If the car has only attack mode, orders that at once, because there is nothing to choose from.</summary>
     private void Toggle()
     {
         if (mVehicle?.Orders is { EnergyModes.Count: 0, HasFanBoost: false }) OnAttackMode();
@@ -279,7 +276,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         backingFill.Color = modeIcon.Color = ColourOf(mMode);
     }
 
-    /// <summary>Switching a mode off goes back to what the car does by itself.</summary>
+    /// <summary>Orders the energy mode whose toggle was switched on. If it was switched off, the car goes back to its default mode.</summary>
     private void OnValueChanged(bool on, EnergyMode mode, Toggle[] among)
     {
         // A toggle that goes off because another one was switched on raises its event first: ignore that.
@@ -314,7 +311,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>Attack mode from the order to its end: the way to the zone where it is armed, then the seconds that are left.</summary>
+/// <summary>Shows attack mode from the order to its end: first the way to the zone where it is armed, then the seconds that are left.</summary>
 public class UISessionAttackModeWidget : UIElement
 {
     private const int ChevronCount = 8;
@@ -379,7 +376,7 @@ public class UISessionAttackModeWidget : UIElement
             SetActive(false);
             return;
         }
-        // The race takes the order a moment after it was given.
+        // The car's own state follows a moment after the order.
         if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active) SetState(car.AttackMode);
         if (armed.ActiveSelf) UpdateArmedVehiclePositionSlider(car);
         if (!active.ActiveSelf) return;

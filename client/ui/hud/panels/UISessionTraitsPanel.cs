@@ -3,7 +3,7 @@ public class UISessionTraitsPanel : UIElement
 {
     private const int TraitCount = 6, LapsShown = 5;
 
-    /// <summary>A lap that is done, newest first.</summary>
+    /// <summary>One completed lap in the list.</summary>
     public sealed class LapEntry : UIElement
     {
         public Label lapNumber, lapTime, gapToLeader, position;
@@ -122,7 +122,7 @@ public class UISessionTraitsPanel : UIElement
     protected override void OnDeactivate() => mVehicle = null;
 }
 
-/// <summary>A trait in the race: bright while it works, green or red by what it does to the car, and whose it is.</summary>
+/// <summary>A trait during the race: bright while it is active, green or red depending on its effect, and with its owner.</summary>
 public class UISessionTrait : UIElement
 {
     public const float RowHeight = 38;

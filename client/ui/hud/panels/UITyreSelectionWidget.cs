@@ -1,4 +1,7 @@
-/// <summary>The set on the car, and those that the crew has ready. Until the player chooses, the pit wall does.</summary>
+/// <summary>
+/// Lets the player choose the tyres for a pit stop: the current set, or one of those
+/// that the crew has ready. Until he chooses, the pit wall's recommendation is selected.
+/// </summary>
 public class UITyreSelectionWidget : UIPitOption
 {
     public ToggleGroup tyreEntryGroup;
@@ -7,7 +10,7 @@ public class UITyreSelectionWidget : UIPitOption
     private bool mCheckForTyeChanges, mHasChosen;
     private ICarView? mCar;
 
-    /// <summary>Null if the current set stays on the car.</summary>
+    /// <summary>The compound that was chosen; null if the current set stays on the car.</summary>
     public Compound? chosen { get; private set; }
 
     /// <summary>Whether the player is about to confirm the stop. Meanwhile, the pit wall doesn't change the choice.</summary>
@@ -100,7 +103,7 @@ public class UITyreSelectionWidget : UIPitOption
     }
 }
 
-/// <summary>One set to drive on: how fast it is, how long it lasts, for how much water it is made.</summary>
+/// <summary>One set of tyres: its speed, how many laps it lasts, and the water level that it is made for.</summary>
 public class UITyreEntry : UIElement
 {
     public Toggle toggle;
@@ -110,7 +113,7 @@ public class UITyreEntry : UIElement
     public Node raceEndContainer, speedContainer, waterLevelContainer, isRecommendedObject, notRecommendedObject, weatherWarning, statBoost;
     private Compound mCompound = Compound.Soft;
 
-    /// <summary>The car that has the set on; null for a new set.</summary>
+    /// <summary>The car on which the set is fitted; null for a new set.</summary>
     private ICarView? mWornBy;
     private float mCondition = 1;
     private ControlFace mFace = null!;
@@ -173,7 +176,7 @@ public class UITyreEntry : UIElement
         ShowLapRange(car);
     }
 
-    /// <summary>Shows the verdict on the set: recommended, wrong, or nothing.</summary>
+    /// <summary>Marks the set as recommended, as wrong for the track, or not at all.</summary>
     /// <param name="suits">Whether the set's tread suits the track after the stop.</param>
     public void Judge(bool isRecommended, bool suits)
     {
@@ -182,7 +185,7 @@ public class UITyreEntry : UIElement
         isRecommendedObject.SetActive(isRecommended);
         weatherWarning.SetActive(!suitsTheTrack && !wet);
 
-        // Newcomers are told that rain tyres are no use in the dry.
+        // New players are warned that wet tyres are the wrong ones on a dry track.
         notRecommendedObject.SetActive(!suitsTheTrack && wet && RaceDisplay.SpeaksPlainly);
     }
 

@@ -78,7 +78,7 @@ public class UIDriverCurrentSessionDetails : UIElement
     public void SetupDriverStatus() => driverStatus.SetLocalisedText(mVehicle is { IsInPitLane: true, Speed: < 1 } ? Texts.InTheGarage : Texts.OnTrack);
 }
 
-/// <summary>A place for how fresh a driver is. Drivers don't tire, so it stays hidden.</summary>
+/// <summary>The stamina of a driver. Always hidden, because drivers don't tire.</summary>
 public class UIDriverStaminaWidget : UIElement
 {
     public Bar maximumStaminaSlider, currentStaminaSlider;

@@ -1,6 +1,6 @@
 /// <summary>
-/// Small displays about one car for whatever row wants them. The row ticks which ones it has room for and hands in their
-/// labels and signs; all others stay hidden.
+/// Updates the values of one car in a row, such as its place or its lap time. The row enables
+/// the values that it has room for, and sets their labels and icons; all others stay hidden.
 /// </summary>
 public class UIDriverInformationHelper : Component
 {
@@ -15,7 +15,7 @@ public class UIDriverInformationHelper : Component
     public readonly Node?[] componentContainers = new Node?[(int)ComponentType.Count];
     public readonly bool[] dataToUpdate = new bool[(int)ComponentType.Count];
 
-    // Set by the row, for the displays that it has ticked.
+    // Set by the row, for the values that it has enabled.
     public Label positionLabel, threeLetterDriverNameLabel, driverNameLabel, teamNameLabel, tyreConditionLabel, lapTimeLabel, gapToLeader,
         predictedDriverPoints, predictedTeamPoints, teamDriverPointsText, outOfRaceLabel;
     public Graphic teamSlashImage;
@@ -28,7 +28,7 @@ public class UIDriverInformationHelper : Component
     private float mCondition = -1;
     private int mPosition = -1, mTeam = -1;
 
-    /// <summary>Ticks a display. One that isn't always visible needs a container of its own.</summary>
+    /// <summary>Enables a value. If it isn't always visible, it needs a container of its own.</summary>
     public void Show(ComponentType type, Node? container = null) => (dataToUpdate[(int)type], componentContainers[(int)type]) = (true, container);
 
     public void UpdateData(ICarView vehicle)
@@ -109,13 +109,13 @@ public class UIDriverInformationHelper : Component
         Write(teamDriverPointsText, string.Join(" / ", cars.Select(car => GameUtility.OrdinalString(car.Position))));
     }
 
-    /// <summary>Colours a figure by the condition of the tyres.</summary>
+    /// <summary>Colours a label by the condition of the tyres, from 0 to 1.</summary>
     public static void SetColorToCondition(Label label, float condition, bool onTeamColour = false)
     {
         var colours = onTeamColour ? UIColors.instance.playerTyreConditionColors : UIColors.instance.tyreConditionColors;
         label.Color = colours[condition > .2f ? 0 : condition > .1f ? 1 : 2];
     }
 
-    /// <summary>A lap time that was gained or lost, always with its sign.</summary>
+    /// <summary>Writes the time that a lap was faster or slower, always with a sign.</summary>
     public static void SetLabelTime(float seconds, Label label) => label.Text = GameUtility.GetGapTimeText(seconds);
 }

@@ -1,6 +1,6 @@
 using Shown = UIDriverInformationHelper.ComponentType;
 
-/// <summary>Shows for another team's car, while the camera follows it, what the consoles show for the player's cars.</summary>
+/// <summary>Shows details of another team's car while the camera follows it, as the consoles do for the player's cars.</summary>
 public class UIFollowedCarWidget : UIElement
 {
     private const float Refresh = .25f;

@@ -24,18 +24,18 @@ public abstract class UISessionInfoWidget : UIElement
     }
 }
 
-/// <summary>The fitted set: compound, condition, how many laps it still has, and whether the driver spares or spends it.</summary>
+/// <summary>The current tyres of a car: compound, condition, how many laps they last, and whether the driver saves or wears them.</summary>
 public class UISessionTyreInfoWidget : UISessionInfoWidget
 {
     public readonly record struct DrivingStyleArrow(Node arrow, DrivingStyle drivingStyle);
 
-    /// <summary>The condition below which tyres count as finished.</summary>
+    /// <summary>The condition below which tyres count as worn out, from 0 to 1.</summary>
     private const float Gone = .025f;
 
     public UITyreWearIcon tyreWearIcon;
     public Node tyreWarningIcon;
 
-    /// <summary>Shown with finished tyres as long as a stop can still help.</summary>
+    /// <summary>Icons that warn of worn-out tyres, as long as a pit stop can still help.</summary>
     public Node[] tyreWarningIcons = [];
     public Label tyreWearLabel, lapsLabel;
     public DrivingStyleArrow[] drivingStyleArrows = [];
@@ -71,7 +71,7 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         return arrow;
     }
 
-    /// <summary>Whether there is another set on the car than the one shown.</summary>
+    /// <summary>Whether the car has new tyres since the last update.</summary>
     public bool requiresUpdate => mVehicle is { } car && mTyreSet != ((int)car.Tyres, car.Stops);
 
     protected override void UpdateWidgetImpl()
@@ -98,12 +98,12 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
 }
 
 /// <summary>
-/// Laps of fuel, and how many will be left, or missing, at the flag; where the tank can be filled up, how full it is. An arrow
-/// says whether the engine saves or spends.
+/// The fuel in laps, with the surplus or deficit at the flag. In races with refuelling,
+/// shows how full the tank is. An arrow tells whether the engine mode saves or spends fuel.
 /// </summary>
 public class UISessionFuelInfoWidget : UISessionInfoWidget
 {
-    /// <summary>The needle of the tank.</summary>
+    /// <summary>The fuel gauge.</summary>
     public UIGauge fuelLevelWidget;
     public Icon fuelWarningIcon;
     public Label fuelDeltaLabel, fuelLevelLabel;
@@ -201,7 +201,10 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>What is left in the battery of an electric car, and how hard its engine draws on it.</summary>
+/// <summary>
+/// The battery charge of an electric car, and for how many laps more or less than the
+/// rest of the race it lasts. The colour of the lower icon shows the engine mode.
+/// </summary>
 public class UISessionBatteryInfoWidget : UISessionInfoWidget
 {
     public Icon batteryImage, powerModeIcon;
@@ -232,7 +235,7 @@ public class UISessionBatteryInfoWidget : UISessionInfoWidget
         lapDelta < -.3f ? UIConstants.batteryChargeLow : lapDelta > .1f ? UIConstants.batteryChargeHigh : UIConstants.batteryChargeNormal;
 }
 
-/// <summary>Seconds to the cars before and behind.</summary>
+/// <summary>The gaps to the cars ahead and behind, in seconds. In qualifying, only the gap to the leader.</summary>
 public class UISessionLapTimeInfoWidget : UISessionInfoWidget
 {
     public Label firstTimeLabel, secondTimeLabel;
@@ -289,7 +292,7 @@ public class UISessionReliabilityInfoWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>The car's condition, on a field in the colour for it.</summary>
+/// <summary>The car's condition, on a background whose colour depends on it.</summary>
 public class UISessionCarConditionInfoWidget : UISessionInfoWidget
 {
     public Image carConditionColor;
@@ -315,7 +318,7 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>How long a car has been in the pit lane, and how long it stood there. It wants to be updated every frame.</summary>
+/// <summary>How long a car has been in the pit lane, and how long it has stood there. Update it every frame.</summary>
 public class UISessionPitLaneInfoWidget : UISessionInfoWidget
 {
     public Label pitlaneTime, pitStopTime;
@@ -377,7 +380,7 @@ public class UIReliabilityWidget : UIElement
     }
 }
 
-/// <summary>A needle between two ends.</summary>
+/// <summary>A gauge with a needle.</summary>
 public class UIGauge : UIElement
 {
     private const float Min = 0, Max = 180;

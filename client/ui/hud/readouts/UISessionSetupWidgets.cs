@@ -1,4 +1,4 @@
-/// <summary>What a set-up is worth on a lap. Cars come to their races set up, so it has nothing to show.</summary>
+/// <summary>How much lap time a car gains from its set-up. Always shows "-", because cars come to their races already set up.</summary>
 public class UISessionSetupImpactWidget : UISessionInfoWidget
 {
     public Label setupTimeText;
@@ -13,7 +13,7 @@ public class UISessionSetupImpactWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>How fresh a driver is. Drivers don't tire, so it stays hidden.</summary>
+/// <summary>The stamina of a driver. Always hidden, because drivers don't tire.</summary>
 public class UISessionStaminaWidget : UISessionInfoWidget
 {
     public UIDriverStaminaWidget staminaWidget;
@@ -28,7 +28,7 @@ public class UISessionStaminaWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>How far the crew is with a car that is about to go out. In a race they are all out already.</summary>
+/// <summary>The progress of the crew in sending a car out of its garage. Not used in races, because all cars are already out.</summary>
 public class UISessionSendingOutInfoWidget : UISessionInfoWidget
 {
     public Bar setupProgress;

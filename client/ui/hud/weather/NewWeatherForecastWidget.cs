@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The colours for water and treads, and which tyres suit which water.</summary>
+/// <summary>Colours for water levels and tyre treads, and which tyres suit which water level.</summary>
 internal static class WeatherGraph
 {
     public const int SectorsPerLap = 12;
@@ -15,16 +15,16 @@ internal static class WeatherGraph
         _ => UIColors.instance.forecastSlickTreadColor,
     };
 
-    /// <summary>A water level in percent, written in the same way everywhere.</summary>
+    /// <summary>Formats a water level as a percentage.</summary>
     public static string Say(float water) => $"{Math.Clamp((int)MathF.Round(water * 100), 0, 100)}%";
 
-    /// <summary>The tread that loses least on so much water.</summary>
+    /// <summary>The tread that loses the least time at a water level.</summary>
     public static Tread BestTread(float water) => TreadCosts.On(water).Best;
 
-    /// <summary>The tyres that the crew has ready; null if none of the player's cars is in the race.</summary>
+    /// <summary>The compounds that the crew has ready; null if none of the player's cars is in the race.</summary>
     public static IReadOnlyList<Compound>? OfferOf(IRaceView race) => race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer;
 
-    /// <summary>The set for a tread. In races without stops, there is one set for everything.</summary>
+    /// <summary>The compound to fit for a tread. In races without pit stops, one compound has to do for everything.</summary>
     public static Compound SetFor(Tread tread, IReadOnlyList<Compound>? offer) => tread switch
     {
         _ when offer is [var only] => only,
@@ -33,7 +33,7 @@ internal static class WeatherGraph
         _ => offer?[0] ?? Compound.Soft,
     };
 
-    /// <summary>The sets for a tread. On a dry track, each of the race's dry sets can be the right one at some time.</summary>
+    /// <summary>All compounds that suit a tread. On a dry track, each of the race's dry compounds can be the right one at some time.</summary>
     public static Compound[] SetsFor(Tread tread, IReadOnlyList<Compound>? offer)
     {
         var dry = tread == Tread.Slick ? offer?.Where(static set => TyreSet.GetTread(set) == Tread.Slick).ToArray() : null;
@@ -49,10 +49,10 @@ internal static class WeatherGraph
     }
 }
 
-/// <summary>A lap of the graph: twelve columns of water in the colour of the tyre for it.</summary>
+/// <summary>One lap of the graph: twelve columns for the water level, in the colours of the tyres that suit it.</summary>
 public class WeatherLapForecast : UIElement
 {
-    /// <summary>The least width of a lap.</summary>
+    /// <summary>The smallest width of a lap.</summary>
     public const float Wide = 42;
 
     public Label lapTitle;
@@ -88,8 +88,8 @@ public class WeatherLapForecast : UIElement
 }
 
 /// <summary>
-/// The water of the whole race, lap by lap, with a needle at this moment. Appears when the
-/// track gets wet, or when a car is on the wrong tyres, and shows how much time those cost.
+/// The weather graph: the water level of the whole race, lap by lap, with a needle at the current moment. It
+/// appears when the track gets wet, or when a car is on the wrong tyres, and shows how much time those cost.
 /// </summary>
 public class NewWeatherForecastWidget : UIElement
 {
@@ -177,7 +177,7 @@ public class NewWeatherForecastWidget : UIElement
         SetRecommendedTyre(race);
     }
 
-    /// <summary>Seconds a lap that a set loses on so much water.</summary>
+    /// <summary>How many seconds a lap a compound loses at a water level.</summary>
     public static float GetCompoundTimeCost(Compound compound, float water) => TreadCosts.On(water)[TyreSet.GetTread(compound)];
 
     private void SetRecommendedTyre(IRaceView race)
@@ -186,8 +186,8 @@ public class NewWeatherForecastWidget : UIElement
         waterOnTrack.Text = WeatherGraph.Say(race.TrackWater);
         var (tread, offer) = (WeatherGraph.BestTread(race.TrackWater), WeatherGraph.OfferOf(race));
 
-        // Also show the tyres that are needed soon, because the pit wall may already call for them. But not for a
-        // little more water: two kinds of tyres would look like a call, and the pit wall never makes one for that.
+        // Also show the tyres that are needed soon, because the pit wall may already call for them. Leave them out if the water
+        // only rises a little: the pit wall never calls for a change then, and a second tyre icon would look like a call.
         var next = Enumerable.Range(race.Lap, WeatherGraph.LapsAhead).Where(lap => lap < race.LapCount)
             .Select(lap => TreadCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.Suits(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
@@ -210,7 +210,7 @@ public class NewWeatherForecastWidget : UIElement
         if (mHasOpened) Open(race);
     }
 
-    /// <summary>Opens the graph. Its recommendation is still that of the start, so it is updated first.</summary>
+    /// <summary>Opens the graph. Updates the recommended tyres first, because they are still those of the start.</summary>
     private void Open(IRaceView race)
     {
         mHasOpened = true;

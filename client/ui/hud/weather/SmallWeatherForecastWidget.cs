@@ -1,13 +1,14 @@
 /// <summary>
-/// The weather, the water on the track, whether that is rising or falling, and whether it will be dry in some laps. A press shows more.
+/// The weather icon, the water level, whether it is rising or falling, and
+/// whether the track will be dry in a few laps. A press opens the forecast.
 /// </summary>
 public class SmallWeatherForecastWidget : UIElement
 {
-    /// <summary>In seconds of the game's time.</summary>
+    /// <summary>The time between two updates of the weather icon, in seconds of game time.</summary>
     private const float weatherIconUpdateFrequency = 1;
     private const int forecastLapCount = 2;
 
-    /// <summary>Less water than that is neither dry nor wet.</summary>
+    /// <summary>The water level up to which a wet track is hardly wet, so that the outlook icon is hidden.</summary>
     private const float Damp = .05f;
 
     public UIWeatherIcon weatherIcon;

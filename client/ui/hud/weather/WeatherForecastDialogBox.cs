@@ -1,11 +1,11 @@
-/// <summary>The weather of the race at full width, and above it the tyres for it.</summary>
+/// <summary>The dialog with the weather graph of the whole race, and the tyres that suit it.</summary>
 public class WeatherForecastDialogBox : UIDialogBox
 {
     public NewWeatherForecastWidget weatherForecast;
     public MiniWeatherForecastWidget nextLaps;
     public Button closeButton;
 
-    /// <summary>What is best for the next laps, and the water that it is made for.</summary>
+    /// <summary>The icon of the best tyres for the next laps.</summary>
     public UITyreIcon tyre;
     public Label tread, waterOnTrack;
     private Label _water = null!, _trend = null!;

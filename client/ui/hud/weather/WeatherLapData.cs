@@ -1,4 +1,4 @@
-/// <summary>How wet a lap is, and how that has changed since the one before.</summary>
+/// <summary>The water level of a lap, and how it has changed since the previous lap.</summary>
 public sealed class WeatherLapData
 {
     public enum WaterLevelChange { None, Increasing, IncreasingRapidly, Decreasing, DecreasingRapidly }
@@ -32,10 +32,10 @@ public sealed class WeatherLapData
         return data.waterLevelChange;
     }
 
-    /// <summary>The text key for a change.</summary>
+    /// <summary>The text key for a change of the water level.</summary>
     public static string NameOf(WaterLevelChange change) => Names[(int)change];
 
-    /// <summary>Shows the change as an arrow, or as a double arrow if it is rapid.</summary>
+    /// <summary>Shows a change of the water level as an arrow, or as a double arrow if it is rapid.</summary>
     public static void Show(Icon icon, WaterLevelChange change) => (icon.Name, icon.Color) = change switch
     {
         WaterLevelChange.Increasing => ("up", Theme.Tyres[(int)Compound.Wet]),
@@ -46,10 +46,10 @@ public sealed class WeatherLapData
     };
 }
 
-/// <summary>The weather as one sign.</summary>
+/// <summary>An icon for the weather.</summary>
 public class UIWeatherIcon : UIElement
 {
-    /// <summary>Clear; overcast, dry and wet; cloudy with light and with more rain, and dry; stormy.</summary>
+    /// <summary>The icons for clear; overcast (dry, wet); cloudy (light rain, more rain, dry); and stormy weather.</summary>
     public string[] weatherIcons = ["sun", "cloud", "rain", "rain", "rain", "cloud", "storm"];
     private Icon mImage = null!;
 

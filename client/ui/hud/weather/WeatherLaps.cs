@@ -1,4 +1,4 @@
-/// <summary>One lap of a forecast: how much water, where that is going, and the tyres for it.</summary>
+/// <summary>One lap of the weather forecast: the water level, whether it rises or falls, and the tyres for it.</summary>
 public class WeatherLapInformationBar : UIElement
 {
     public Label lapLabel, waterOnTrackPercentageLabel;
@@ -62,7 +62,7 @@ public class WeatherLapInformationBar : UIElement
     }
 }
 
-/// <summary>The laps from this one on, as far as the team can see.</summary>
+/// <summary>A short weather forecast for the next laps, as far ahead as the team's forecast reaches.</summary>
 public class MiniWeatherForecastWidget : UIElement
 {
     private const int Bars = 9;

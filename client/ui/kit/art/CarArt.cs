@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Cars from the side on a box of 400 by 120, nose to the right, lit from the right.</summary>
+/// <summary>Draws cars from the side, in a box of 400 by 120, with the nose and the light at the right.</summary>
 public static class CarArt
 {
     private static SKPath P(string data) => SKPath.ParseSvgPathData(data)!;
@@ -110,7 +110,7 @@ public static class CarArt
         using var ring = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 1.6f, Color = Theme.Amber.Alpha(light) };
         if (fast)
         {
-            // Nothing on the wheel stands still long enough to be seen.
+            // At speed, the spokes of a wheel can't be seen, so draw only rings.
             ring.Color = Theme.Amber.Alpha(light * .62f);
             canvas.DrawCircle(x, y, radius * .82f, ring);
             var blur = new SKRect(x - radius * .58f, y - radius * .58f, x + radius * .58f, y + radius * .58f);

@@ -1,6 +1,8 @@
 using SkiaSharp;
 
-/// <summary>The signs of championships on a square of 100, from <c>cups.txt</c>: one for each tier, and plain ones for all other races.</summary>
+/// <summary>
+/// Draws the emblems of championships in a square of 100, from <c>cups.txt</c>: one for each tier, and plain ones for all other races.
+/// </summary>
 public static class CupArt
 {
     public const string Friends = "RacewithFriends", Tournament = "SeriesLogos-MastersLeague";
@@ -8,7 +10,7 @@ public static class CupArt
 
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() => Recipes.Read("cups.txt", 2).ToDictionary(r => r.Key, r => Recipes.Path(r.Value)));
 
-    /// <summary>The sign with the name that the game's content uses; null if there is none. Events use the name of an icon.</summary>
+    /// <summary>The emblem for a name in the game's content; null if there is none. Events use the name of an icon.</summary>
     public static Sprite? Named(string name)
     {
         if (name.StartsWith(Tier, StringComparison.Ordinal) && int.TryParse(name[Tier.Length..], out var tier) && tier >= 1 && tier <= Theme.Series.Length)
@@ -31,7 +33,7 @@ public static class CupArt
         {
             var size = Math.Min(box.Width, box.Height);
             using var veil = new SKPaint { Color = SKColors.White.WithAlpha(tint.Alpha) };
-            // Locked signs are drawn pale.
+            // Emblems of locked championships are drawn pale.
             if (tint.Alpha < 255) canvas.SaveLayer(veil);
             else canvas.Save();
             canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);

@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// Flags on a box of 30 by 21. A recipe in <c>flags.txt</c> is the country's name, then steps divided by semicolons:
-/// bands first, what lies on them after that. Colours are single letters, slightly muted.
+/// Draws flags in a box of 30 by 21, from the recipes in <c>flags.txt</c>. A recipe is the country's name,
+/// then drawing steps divided by semicolons, from back to front. Colours are single letters, slightly muted.
 /// </summary>
 public static class FlagArt
 {
@@ -159,7 +159,7 @@ public static class Countries
 {
     private static readonly string[] Table = [.. FlagArt.Names];
 
-    /// <summary>The country with this number, counted from 0; empty if there is none.</summary>
+    /// <summary>The name of the country with this number, counted from 0; empty if there is none.</summary>
     public static string ByIndex(int country) => (uint)country < (uint)Table.Length ? Table[country] : "";
     public static int Index(string country) => Array.IndexOf(Table, country);
 }

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The condensed style for letters that are part of a picture: tyres, plates, result numerals.</summary>
+/// <summary>Draws letters that are part of a picture, such as on tyres and plates, in the condensed typeface.</summary>
 public static class Lettering
 {
     [ThreadStatic] private static Dictionary<(int Weight, float Size, bool Lean), SKFont>? _fonts;
@@ -13,7 +13,7 @@ public static class Lettering
         return font;
     }
 
-    /// <summary>Draws a word with the middle of its capitals at a point.</summary>
+    /// <summary>Draws a word whose capital letters are centred on a point.</summary>
     public static void Centre(SKCanvas canvas, string text, float x, float y, int weight, float size, SKColor colour, bool lean = false)
     {
         var font = Font(weight, size, lean);

@@ -1,10 +1,10 @@
 using SkiaSharp;
 
-/// <summary>A team's badge: a field, a charge on it and how the field is divided.</summary>
+/// <summary>What a team's badge looks like: the shape of its field, how the field is divided, and the emblem on it.</summary>
 public readonly record struct LogoLook(
     string Field, string Charge, string Division, SKColor Primary, SKColor Secondary, SKColor Tertiary);
 
-/// <summary>Team badges on a square of 100, put together from the fields and charges in <c>logos.txt</c>.</summary>
+/// <summary>Draws team badges in a square of 100, from the fields and emblems in <c>logos.txt</c>.</summary>
 public static class LogoArt
 {
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() =>

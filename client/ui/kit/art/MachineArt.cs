@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Engines and gears from flat shapes with one lit edge, standing on y 0 round x 0.</summary>
+/// <summary>Draws engines and car parts from flat shapes with one lit edge, standing on y 0 and centred on x 0.</summary>
 public static class MachineArt
 {
     private static readonly SKColor Steel = Theme.Hex("8088A3"), Dark = Theme.Hex("232637"), Copper = Theme.Hex("B98A58");
@@ -98,7 +98,7 @@ public static class MachineArt
 
 public enum Machine { Engine, Gearbox, Brakes, Suspension, Trophy, None }
 
-/// <summary>A machine or a prize on a two-coloured field, for the head of a card.</summary>
+/// <summary>A picture of a machine or a prize in front of a two-coloured background, for the head of a card.</summary>
 public sealed class MachinePicture : CachedGraphic
 {
     public Machine Kind { get; set { if (field != value) { field = value; Invalidate(); } } }
@@ -107,7 +107,7 @@ public sealed class MachinePicture : CachedGraphic
     public SKColor Glow { get; set { if (field != value) { field = value; Invalidate(); } } }
     public SKColor Covers { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("FF7A45");
 
-    /// <summary>Where it stands, as a share of the width.</summary>
+    /// <summary>The horizontal position of the machine, as a share of the picture's width.</summary>
     public float At { get; set { if (field != value) { field = value; Invalidate(); } } } = .5f;
 
     protected override void Paint(SKCanvas canvas, SKRect box)

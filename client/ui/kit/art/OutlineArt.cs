@@ -1,9 +1,9 @@
 using SkiaSharp;
 
-/// <summary>Circuits as one line, on a box of 200 by 140, from <c>outlines.txt</c> or from a centre line.</summary>
+/// <summary>Draws the outlines of circuits in a box of 200 by 140, from <c>outlines.txt</c> or from a centre line.</summary>
 public static class OutlineArt
 {
-    /// <summary>A closed line and where the start crosses it.</summary>
+    /// <summary>The outline of a circuit, with the position and direction of its starting line.</summary>
     public sealed record Outline(SKPath Line, SKPoint Start, SKPoint Along);
 
     private static readonly Lazy<Dictionary<string, Outline>> Table = new(() =>
@@ -50,7 +50,7 @@ public static class OutlineArt
         canvas.Save();
         canvas.Translate(box.MidX - 100 * scale, box.MidY - 70 * scale);
         canvas.Scale(scale);
-        // Lines keep their weight on small pictures, so that a circuit in a list reads as well as the large one.
+        // Lines are relatively thicker in small pictures, so that a circuit in a list can be seen as well as the large one.
         var weight = next ? Math.Min(.33f + 1.08f * scale, 2.4f / scale) : Math.Clamp(.92f / scale, .8f, 1.8f);
         if (next) canvas.Stroke(outline.Line, Theme.Bone.Alpha(.22f), 12 * weight);
         canvas.Stroke(outline.Line, Theme.Dark0.Alpha(locked ? .3f : .6f), 9 * weight);

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>What a drawn person looks like. The numbers are those of the parts in a stored portrait.</summary>
+/// <summary>What a drawn person looks like. The numbers are the same as in a stored portrait.</summary>
 public readonly record struct PortraitLook
 {
     public bool Female { get; init; }
@@ -8,13 +8,13 @@ public readonly record struct PortraitLook
     public int Head { get; init; }
     public int Tone { get; init; }
     public int Age { get; init; }
-    /// <summary>Styles from 1 up; 0 is none.</summary>
+    /// <summary>The hair style, from 1 up; 0 for none.</summary>
     public int Hair { get; init; }
     public int Beard { get; init; }
     public int Glasses { get; init; }
     public int HairColour { get; init; }
     public int BodyDetail { get; init; }
-    /// <summary>A shirt in place of a racing suit, with or without a headset.</summary>
+    /// <summary>Whether the person wears a shirt instead of a racing suit.</summary>
     public bool Staff { get; init; }
     public bool Headset { get; init; }
     /// <summary>Whether a shirt shows sponsors. Racing suits always do.</summary>
@@ -24,7 +24,7 @@ public readonly record struct PortraitLook
     public SKColor Tertiary { get; init; }
 }
 
-/// <summary>People, drawn in layers on a square of 200 from the parts in <c>portraits.txt</c>.</summary>
+/// <summary>Draws people in layers, in a square of 200, from the parts in <c>portraits.txt</c>.</summary>
 public static class PortraitArt
 {
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(Load);
@@ -35,7 +35,7 @@ public static class PortraitArt
     private static readonly SKColor[] HairColours =
         [.. "1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90".Split(' ').Select(Theme.Hex)];
 
-    // Brown eyes are the rule; fair and red hair goes with blue and green.
+    // Eye colours for people with fair skin, one for each hair colour: brown for dark hair, shades of blue for the others.
     private static readonly SKColor[] Irises = [.. "4C3426 4C3426 5A4030 4A7C94 4A7C94 4F6E78".Split(' ').Select(Theme.Hex)];
     private static readonly SKPath Strands = Recipes.Path(
         "M116 34C98 40 84 52 76 68M126 39C108 46 94 58 86 73M134 47C118 52 105 62 97 75M139 56C127 57 115 63 108 72M143 65C134 63 124 65 117 70");
@@ -81,7 +81,7 @@ public static class PortraitArt
         if (Part(hairName + " behind") is { } behind)
         {
             canvas.Fill(behind, hairColour);
-            // Long hair lies in the neck's shadow, full hair stands around the face.
+            // Hair behind the head is in the shadow of the neck. Very full hair reaches beyond it, so it is darkened less.
             canvas.Fill(behind, Night.Alpha(look is { Female: true, Hair: 8 } ? .1f : .35f));
         }
         DrawBody(canvas, look, shade);
@@ -143,7 +143,7 @@ public static class PortraitArt
         canvas.Restore();
     }
 
-    /// <summary>A patch with a sign and a name, too small to read.</summary>
+    /// <summary>Draws a sponsor's patch, with a logo and a name too small to read.</summary>
     private static void Sponsor(SKCanvas canvas, float x, SKColor patch, SKColor colour)
     {
         canvas.Fill(Shapes.At(x, 182, 22, 7), patch);
@@ -267,7 +267,7 @@ public static class PortraitArt
         canvas.Restore();
     }
 
-    /// <summary>A head and shoulders cut to a square, as rows and small cards show them.</summary>
+    /// <summary>Draws only head and shoulders, for rows and small cards.</summary>
     public static void DrawHead(SKCanvas canvas, in PortraitLook look, SKRect box)
     {
         canvas.Save();

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The profile picture of computer teams in races among friends, in the team's colour.</summary>
+/// <summary>Draws the profile picture of computer teams in races with friends, in the team's colour.</summary>
 public static class ProfileArt
 {
     public const string Bot = "ProfileImages-ProfileImage_Bot";
@@ -14,7 +14,7 @@ public static class ProfileArt
         canvas.Restore();
     }) { Name = name };
 
-    /// <summary>A helmet with nobody in it but two lights.</summary>
+    /// <summary>Draws an empty helmet with two lights for eyes.</summary>
     private static void DrawBot(SKCanvas canvas, SKRect box)
     {
         canvas.Translate(box.Left, box.Top);

@@ -1,7 +1,7 @@
 using System.Globalization;
 using SkiaSharp;
 
-/// <summary>The drawing recipes in <c>content/ui</c>: one per line, a name and what it is made of.</summary>
+/// <summary>Reads the drawing recipes in <c>content/ui</c>. Each line has a name and the shapes to draw.</summary>
 public static class Recipes
 {
     public static Dictionary<string, string> Read(string file, int wordsInName = 1)
@@ -27,7 +27,7 @@ public static class Recipes
     }
 }
 
-/// <summary>One-colour icons on a grid of 24.</summary>
+/// <summary>Draws the icons of the interface, which have one colour and a grid of 24 by 24.</summary>
 public static class IconArt
 {
     private static readonly Lazy<Dictionary<string, SKPath>> Icons = new(() =>

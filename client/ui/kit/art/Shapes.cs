@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The few shapes that the whole interface is drawn from.</summary>
+/// <summary>Basic shapes from which the whole interface is drawn.</summary>
 public static class Shapes
 {
     /// <summary>A closed polygon with a radius at every corner.</summary>
@@ -20,7 +20,7 @@ public static class Shapes
         return path.Detach();
     }
 
-    /// <summary>A box that leans forward round its middle.</summary>
+    /// <summary>A slanted box, which leans forward round its middle.</summary>
     public static SKPath LeanBox(SKRect box, float radius = Theme.LeanCorner)
     {
         var shift = box.Height * Theme.Lean / 2;
@@ -28,7 +28,7 @@ public static class Shapes
             (box.Right - shift, box.Bottom, radius), (box.Left - shift, box.Bottom, radius));
     }
 
-    /// <summary>The main button: upright at the left, leaning forward at the right.</summary>
+    /// <summary>The shape of the main button: upright at the left, slanted at the right.</summary>
     public static SKPath Forward(SKRect box) => Polygon(
         (box.Left, box.Top, Theme.Corner), (box.Right, box.Top, Theme.LeanCorner),
         (box.Right - box.Height * Theme.Lean, box.Bottom, Theme.LeanCorner), (box.Left, box.Bottom, Theme.Corner));
@@ -75,7 +75,7 @@ public static class Shapes
         canvas.DrawPath(path, paint);
     }
 
-    /// <summary>A line along the inside of a box.</summary>
+    /// <summary>Draws a line along the inside of a box's edge.</summary>
     public static void Outline(this SKCanvas canvas, SKRect box, SKColor colour, float width, float radius)
     {
         using var paint = new SKPaint { Color = colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width };
@@ -83,7 +83,7 @@ public static class Shapes
         canvas.DrawRoundRect(box, radius, radius, paint);
     }
 
-    /// <summary>What is painted on tarmac for a place on the grid: a line at its front with two short returns.</summary>
+    /// <summary>Draws the marking of a grid slot on the tarmac: a line at its front with a short one at each end.</summary>
     public static void GridLine(this SKCanvas canvas, SKRect slot, SKColor colour)
     {
         const float width = 6, far = 46;

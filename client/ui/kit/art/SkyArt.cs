@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Skies: the dusk behind every screen, and the coloured field behind a face.</summary>
+/// <summary>Draws skies: the dusk behind every screen, and the coloured background behind a face.</summary>
 public static class SkyArt
 {
     /// <summary>
@@ -36,7 +36,7 @@ public static class SkyArt
 
         Hills(canvas, width, horizon, height * .1f, Lit(Theme.Hex("4E3356")));
 
-        // Tarmac catches what is left of the light and fades to night towards the viewer.
+        // The tarmac reflects the evening light at the horizon, and gets darker towards the viewer.
         canvas.Fill(new SKRect(0, horizon, width, height), SKShader.CreateLinearGradient(new(0, horizon), new(0, height),
             evening.Horizon > .3f ? [Lit(Theme.Hex("4A3036")), Lit(Theme.Hex("261F30")), Theme.Hex("141423"), Theme.Hex("0D0E18")]
                 : [Theme.Hex("211D2D"), Theme.Hex("1A1827"), Theme.Hex("151522"), Theme.Hex("10111C")],
@@ -58,7 +58,7 @@ public static class SkyArt
         canvas.Fill(hills, colour);
     }
 
-    /// <summary>Lamps far behind the pit wall, out of focus.</summary>
+    /// <summary>Draws lamps far behind the pit wall, out of focus.</summary>
     private static void Lamps(SKCanvas canvas, float width, float height, float horizon, float light)
     {
         var seed = 7u;
@@ -73,9 +73,9 @@ public static class SkyArt
         }
     }
 
-    /// <summary>Sun rays from a point, as rewards and the best cards have them.</summary>
-    /// <param name="count">How many would stand round the whole circle; one points straight up.</param>
-    /// <param name="spread">How far the rays spread to each side of that one, as a share of half a circle.</param>
+    /// <summary>Draws sun rays from a point, for rewards and the best cards.</summary>
+    /// <param name="count">How many rays a whole circle would have. One of them points straight up.</param>
+    /// <param name="spread">How far the rays spread to each side of the one that points up, as a share of half a circle.</param>
     public static void Rays(SKCanvas canvas, SKRect box, SKPoint from, SKColor colour, int count = 11, float spread = 1)
     {
         canvas.Save();
@@ -100,7 +100,7 @@ public static class SkyArt
         canvas.Restore();
     }
 
-    /// <summary>The field behind a person or a prize, in the colours of a quality.</summary>
+    /// <summary>Draws the background behind a person or a prize, in the colours of a quality.</summary>
     public static void Field(SKCanvas canvas, SKRect box, QualityColours quality, float sunX = .5f, float sunY = .62f, bool rays = false)
     {
         canvas.Fill(box, Shapes.Down(box, quality.Deep, quality.Mid));
@@ -110,7 +110,7 @@ public static class SkyArt
             [quality.Light.Alpha(.53f), quality.Light.Alpha(.24f), quality.Light.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
     }
 
-    /// <summary>A piece of the evening sky inside a panel: the next race, a reward, an offer.</summary>
+    /// <summary>Draws a piece of the evening sky inside a panel, such as behind the next race or a reward.</summary>
     public static void Dusk(SKCanvas canvas, SKRect box, float light = .8f, float sunX = .5f, float sunY = .75f)
     {
         var night = Theme.Dark2;
@@ -122,7 +122,7 @@ public static class SkyArt
             [Theme.SunRim.Alpha(.62f * light), Theme.SunRim.Alpha(.3f * light), Theme.SunRim.Alpha(0)], [0, .42f, 1], SKShaderTileMode.Clamp));
     }
 
-    /// <summary>Lets the foot of a picture sink into the panel below it.</summary>
+    /// <summary>Fades the bottom of a picture into the colour of the panel below it.</summary>
     public static void SinkInto(SKCanvas canvas, SKRect box, float height, SKColor panel)
     {
         var bottom = new SKRect(box.Left, box.Bottom - height, box.Right, box.Bottom + .5f);

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The game's title picture: its name with a cut through it, and two cars that fight for a place in the last light.</summary>
+/// <summary>Draws the title picture: the game's name, cut in two, and two cars that fight for a place in the evening light.</summary>
 public static class TitleArt
 {
     private const string Name = "UNDERCUT";
@@ -17,7 +17,7 @@ public static class TitleArt
         Wordmark(canvas, page.MidX, page.Top + page.Height * 236 / 720, 172 * unit, page);
     }
 
-    /// <summary>The game's name, cut in two. The part below the cut has moved ahead.</summary>
+    /// <summary>Draws the game's name, cut in two. The lower part is moved to the right.</summary>
     public static void Wordmark(SKCanvas canvas, float x, float y, float size, SKRect page)
     {
         var width = Lettering.Font(900, size, lean: true).MeasureText(Name);
@@ -40,7 +40,7 @@ public static class TitleArt
         canvas.Fill(line, Shapes.Across(new SKRect(from, 0, to, 0), [Theme.Amber.Alpha(0), Theme.Amber, Theme.Amber], [0, .4f, 1]));
     }
 
-    /// <summary>Streaks of light on the road, as if it rushed by.</summary>
+    /// <summary>Draws streaks of light on the road, which make the cars look fast.</summary>
     public static void Streaks(SKCanvas canvas, SKRect page, float road, float unit)
     {
         var seed = 11u;

@@ -1,13 +1,16 @@
 using SkiaSharp;
 
-/// <summary>Tyres: the ring with its letter that shows compound and wear, and the whole wheel for large pictures.</summary>
+/// <summary>Draws tyres: a ring with a letter that shows compound and wear, or the whole wheel for large pictures.</summary>
 public static class TyreArt
 {
     private const string Maker = "OROVAL";
     private const int Grooves = 48;
 
-    /// <summary>The compound's ring and letter; <paramref name="left"/> is the share of tread left, clockwise from the top.</summary>
-    /// <param name="small">For narrow rows: the letter fills the ring. Without it, players who can't tell red from green would take soft tyres for hard ones.</param>
+    /// <summary>
+    /// Draws the ring and the letter of a compound. The ring shows how much of the
+    /// tread is left: <paramref name="left"/> is that share, clockwise from the top.
+    /// </summary>
+    /// <param name="small">Whether the letter fills the ring, for narrow rows. Without the letter, colour-blind players would take soft tyres for hard ones.</param>
     public static void Draw(SKCanvas canvas, int compound, SKRect box, float left = 1, bool small = false)
     {
         var colour = Theme.Tyres[compound];
@@ -27,7 +30,7 @@ public static class TyreArt
         canvas.Restore();
     }
 
-    /// <summary>A whole wheel, on a square of 264: rubber, two coloured arcs, the maker's name and ten spokes.</summary>
+    /// <summary>Draws a whole wheel in a square of 264, with two coloured arcs, the maker's name and ten spokes.</summary>
     public static void DrawWheel(SKCanvas canvas, int compound, SKRect box)
     {
         var colour = Theme.Tyres[compound];
@@ -38,7 +41,7 @@ public static class TyreArt
         canvas.Fill(new SKRect(-132, -132, 132, 132),
             SKShader.CreateRadialGradient(new(0, 0), 132, [Theme.Hex("262839"), Theme.Hex("1B1C29"), Theme.Hex("0E0F18")], [.5f, .82f, 1], SKShaderTileMode.Clamp), 132);
         using var paint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke };
-        // Fine grooves for a damp track, deep ones for standing water, both in turn for any weather.
+        // Intermediate tyres have fine grooves, wet tyres deep ones, and all-weather tyres both in turn.
         float[] grooves = (Compound)compound switch { Compound.Intermediate => [8], Compound.Wet => [14], Compound.AllWeather => [8, 14], _ => [] };
         for (var i = 0; i < Grooves && grooves.Length > 0; i++)
         {

@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The continents as dots, and where on them the circuits lie.</summary>
+/// <summary>A world map of dots, with the positions of the circuits.</summary>
 public sealed class WorldMap : Graphic
 {
     private const float Step = 2.5f, North = 78, South = -57;
@@ -9,7 +9,7 @@ public sealed class WorldMap : Graphic
     private SKPoint[] _dots = [];
     private SKSize _painted;
 
-    /// <summary>From north to south, a line each; after the free maps of Natural Earth.</summary>
+    /// <summary>The land, one text line for each row of dots from north to south. Based on the free maps of Natural Earth.</summary>
     private static readonly string[] Land = """
                                   #       ## ####   ####################                                                ###
                                #        # ## ###         ##############                               #           ############          #
@@ -67,7 +67,7 @@ public sealed class WorldMap : Graphic
 
         """.Split('\n');
 
-    /// <summary>As a share of the map's width and height.</summary>
+    /// <summary>The position of a circuit on the map, as a share of the map's width and height.</summary>
     public static Vector2 PlaceOf(ECircuit circuit)
     {
         var place = CircuitBuilder.Venue(circuit).Place;

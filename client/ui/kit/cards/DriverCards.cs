@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>What a driver's cards show.</summary>
+/// <summary>The data that a driver's card shows.</summary>
 public sealed record DriverCardData(string First, string Last, string Country, int Rating, int Quality, int Level, int[] Stats, PortraitLook Portrait)
 {
     /// <param name="isOwn">Whether he drives for the player. If null, that is looked up; set it where another team may have the same driver.</param>
@@ -15,7 +15,9 @@ public sealed record DriverCardData(string First, string Last, string Country, i
     }
 }
 
-/// <summary>How rare a card is. That stays however well a driver is trained, so the words don't judge skill.</summary>
+/// <summary>
+/// The names of the qualities. They say how rare a card is, not how good the driver is, because training doesn't change the quality.
+/// </summary>
 public static class QualityNames
 {
     public static readonly string[] Keys =
@@ -23,7 +25,7 @@ public static class QualityNames
     public static string Of(int quality) => Localisation.TextOf(Keys[Math.Clamp(quality, 0, 5)]);
 }
 
-/// <summary>The colour of a quality, which fades out to the right of a face. Disappears when the row is chosen.</summary>
+/// <summary>The colour of a quality in a row, which fades out to the right of the driver's face. Hidden while the row is selected.</summary>
 public sealed class StripLook : Graphic
 {
     private Control? _control;
@@ -44,13 +46,13 @@ public sealed class StripLook : Graphic
     }
 }
 
-/// <summary>A head in front of a sky, as the left end of a row.</summary>
+/// <summary>A person's head in front of a sky, for the left end of a row.</summary>
 public sealed class HeadPicture : CachedGraphic
 {
     public PortraitLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
     public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
 
-    /// <summary>A team's colour in place of the quality's sky.</summary>
+    /// <summary>The team's colour, shown behind the head instead of the sky; null for the sky.</summary>
     public SKColor? Team { get; set { if (field != value) { field = value; Invalidate(); } } }
     public float Corner { get; set { field = value; Invalidate(); } } = Theme.Corner;
 
@@ -69,13 +71,13 @@ public sealed class HeadPicture : CachedGraphic
         if (Team is { } team) canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Dark0, .42f), team));
         else SkyArt.Field(canvas, box, Theme.Quality(Quality));
 
-        // The head is as high as the row; shoulders run out at both sides.
+        // The picture is as high as the row, so the shoulders may be cut off at both sides.
         var size = Math.Min(box.Width, box.Height * 1.06f);
         PortraitArt.DrawHead(canvas, Look, Shapes.At(box.MidX - size / 2, box.Bottom - size, size, size));
     }
 }
 
-/// <summary>Rating, names and head over the sky of a quality: the head of a driver's panel, 224 high.</summary>
+/// <summary>The top of a driver's panel, 224 high: his rating, names and portrait in front of a sky in the colour of his quality.</summary>
 public sealed class DriverHead : UIElement
 {
     private static readonly SKColor Sunk = Theme.Hex("1C1D2C");
@@ -113,7 +115,7 @@ public sealed class DriverHead : UIElement
     }
 }
 
-/// <summary>A driver as a card to collect, 196 by 300 to 224 by 312.</summary>
+/// <summary>The card of a driver, 196 by 300 to 224 by 312.</summary>
 public sealed class DriverCard : UIElement
 {
     public FieldGraphic sky;
@@ -169,7 +171,7 @@ public sealed class DriverCard : UIElement
         ui.Put<Graphic>("Edge", out var edge).Fill();
         edge.CatchesTouches = false;
         edge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.Quality(sky.Quality).Light.Alpha(.16f), 1, Theme.PanelCorner);
-        // The rarest drivers shimmer while their card moves.
+        // The cards of the rarest drivers shimmer while they move.
         ui.Put("Shine", out _shine).Fill(1, 1, 1, 1);
         _shine.CatchesTouches = false;
         _shine.Node.Add<CardVisualEffects>().holographicElements = [_shine];

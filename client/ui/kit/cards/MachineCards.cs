@@ -3,7 +3,7 @@ using SkiaSharp;
 /// <summary>A line of a card: icon, name, value.</summary>
 public readonly record struct CardFact(string Icon, string Name, string Value, SKColor? Colour = null);
 
-/// <summary>Cards with a picture at the head, a title, up to three facts and something at the foot.</summary>
+/// <summary>A card with a picture at the top, a title, up to three facts, and other content at the bottom.</summary>
 public abstract class PictureCard : UIElement
 {
     public Label title;
@@ -48,7 +48,7 @@ public abstract class PictureCard : UIElement
     }
 }
 
-/// <summary>An engine: who makes it, what it can do, how far it is built, its traits, and the modes that it offers.</summary>
+/// <summary>The card of an engine: its maker, stats, progress, traits and engine modes.</summary>
 public sealed class UIEngineInfoWidget : PictureCard
 {
     public MachinePicture picture;
@@ -94,7 +94,7 @@ public sealed class UIEngineInfoWidget : PictureCard
             new Ui(Facts[2]).Icon(out traitLocks[i], "lock", 12, TextColour.Soft);
             new Ui(Facts[2]).Icon(out traitIcons[i], "star", 22);
         }
-        // Each step of power beside the mode that can take its place.
+        // Each power mode is beside the other mode that can replace it.
         ui.Grid(grid => modes = grid.Many<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongBottom(86, 16, 16, 16);
     }
 
@@ -156,7 +156,7 @@ public sealed class UIEngineModeSlot : UIElement
     }
 }
 
-/// <summary>A car part with its level.</summary>
+/// <summary>The card of a car part, with its level.</summary>
 public sealed class UIPart : PictureCard
 {
     public MachinePicture picture;

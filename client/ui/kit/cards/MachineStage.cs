@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>An engine or a part as the subject of a page, turning in the light of the garage. Without 3D, a drawing takes its place.</summary>
+/// <summary>A 3D view of an engine or a car part, in the light of the garage. If there is no 3D picture, a drawing takes its place.</summary>
 public sealed class MachineStage : UIElement
 {
     /// <summary>
@@ -20,7 +20,7 @@ public sealed class MachineStage : UIElement
         Ground = new(.06f, .05f, .09f),
     };
 
-    /// <summary>Cold light from the ceiling, evening light from behind, and a little light from the viewer.</summary>
+    /// <summary>The lights: cold light from the ceiling, evening light from behind, and a little light from the viewer.</summary>
     private static readonly (Vector3 From, Vector3 Colour, float Strength)[] Lamps =
         [(new(-.3f, .9f, .1f), new(.68f, .82f, 1), .8f), (new(.75f, .3f, .6f), new(1, .5f, .22f), 1.7f), (new(-.6f, .35f, -.7f), new(1, .95f, .88f), .55f)];
 
@@ -85,17 +85,17 @@ public sealed class MachineStage : UIElement
         return material;
     }
 
-    /// <summary>A part of the player's team, in its colour; it changes its shape every five levels.</summary>
+    /// <summary>Shows a car part of the player's team, in the team's colour. Its shape changes every five levels.</summary>
     public void ShowOwn(Machine part, int level = 0) => Show(part, UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
 
-    /// <param name="variant">One of its shapes, where it has several.</param>
+    /// <param name="variant">The number of the shape, for machines that have several.</param>
     public void Show(Machine kind, SKColor first, SKColor second, int variant = 0)
     {
         if (_shown == (kind, first, second, variant)) return;
         _shown = (kind, first, second, variant);
         (_drawn.Kind, _drawn.Covers) = (kind, first);
         SetMesh(null);
-        // The subject of a page is prepared before the machines on its tiles.
+        // The large machine of a page is prepared before the small ones on its tiles.
         _meshTask = World.Current.HasWindow ? BackgroundWork.Start(() => MachineShapes.Of(kind, first, second, variant), first: !Still) : null;
     }
 
@@ -119,7 +119,7 @@ public sealed class MachineStage : UIElement
 
     protected override void OnActivate()
     {
-        // Far below everything else, and each machine at a different position, so that nothing else gets into the picture.
+        // Each machine has a position of its own far below the scene, so that nothing else gets into the picture.
         _place.Transform.Position = new(40 * (Node.GetHashCode() % 64), -600, 40 * (Node.GetHashCode() / 64 % 64));
         _place.SetActive(true);
         (_orbit.defaultPitch, _orbit.Enabled) = (Pitch, Turnable);
@@ -155,7 +155,7 @@ public sealed class MachineStage : UIElement
         var angle = Yaw + (Still || Turns ? 0 : Swing * (float)Math.Sin(Clock.RealTime * .35));
         _model.Node.Transform.LocalEulerAngles = new(0, angle, 0);
 
-        // The model turns round its own middle.
+        // Centre the model, so that it turns round its own middle.
         if (_model.Mesh is { } mesh) _model.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, angle, 0)));
         var drawn = _model.Mesh != null && _camera.Target is { HasPicture: true };
         _waited = drawn ? 0 : _waited + Clock.SmoothDelta;
@@ -198,7 +198,7 @@ public sealed class MachineStage : UIElement
     }
 }
 
-/// <summary>The sun behind whatever a page is about, in the colours of its quality.</summary>
+/// <summary>The sun behind the person or thing that a page is about, in the colours of its quality.</summary>
 public sealed class SubjectSun : Graphic
 {
     public SubjectSun() => CatchesTouches = false;

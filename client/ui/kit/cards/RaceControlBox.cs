@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>A word from race control: the flag's colour and sign, what it is, and what it means.</summary>
+/// <summary>A banner of race control, with the colour and icon of a flag, a heading, and what it means.</summary>
 public sealed class RaceControlBox : UIElement
 {
     public Label title, text;
@@ -22,7 +22,7 @@ public sealed class RaceControlBox : UIElement
         timeLeft.SetActive(false);
     }
 
-    /// <summary>One line, or two where the box is high enough.</summary>
+    /// <summary>Puts the texts on one line, or on two if the box is high enough.</summary>
     private void Place()
     {
         var (title, text, left) = (this.title.Node.Rect, this.text.Node.Rect, 64f);
@@ -62,7 +62,7 @@ public sealed class RaceControlBox : UIElement
         canvas.Restore();
     }
 
-    /// <summary>Says something else under the same sign.</summary>
+    /// <summary>Changes the texts, but not the icon and the colour.</summary>
     public void Say(string heading, string meaning)
     {
         title.SetLocalisedText(heading);
@@ -70,7 +70,7 @@ public sealed class RaceControlBox : UIElement
         Place();
     }
 
-    /// <param name="striped">For safety cars.</param>
+    /// <param name="striped">Whether the box has stripes, as for safety cars.</param>
     public void Setup(SKColor colour, string iconName, string heading, string meaning, bool striped = false)
     {
         (_colour, _striped, icon.Name) = (colour, striped, iconName);

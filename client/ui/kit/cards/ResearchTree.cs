@@ -7,7 +7,10 @@ public enum ResearchState { Done, Running, Open, Waiting, Locked }
 /// <summary>One step of a tree: its column, its row, and the step that has to be done first (-1 for none).</summary>
 public readonly record struct ResearchStep(int Id, int Column, int Row, int Parent, string Icon, string Name, ResearchState State);
 
-/// <summary>Steps in columns, each joined to the one before it: the factory's projects, and the team's own engine.</summary>
+/// <summary>
+/// A research tree with its steps in columns, and a line from each step to the one
+/// that it needs. Used for the factory's projects and for the team's own engine.
+/// </summary>
 public sealed class ResearchTree : UIElement
 {
     public const float Head = 44;
@@ -37,7 +40,7 @@ public sealed class ResearchTree : UIElement
         }
     }
 
-    /// <summary>Receives a step's number.</summary>
+    /// <summary>Called by <see cref="Select"/> with the ID of the selected step; -1 if none is selected any more.</summary>
     public Action<int> Selected { get; set; } = _ => { };
 
     private readonly List<ResearchStep> _steps = [];
@@ -79,7 +82,7 @@ public sealed class ResearchTree : UIElement
         _laidOut = default;
     }
 
-    /// <param name="heads">What stands over each column, and whether it is open.</param>
+    /// <param name="heads">The heading of each column, and whether the column is open.</param>
     public void Setup(IEnumerable<ResearchStep> steps, (string Text, bool Open)[] heads)
     {
         _steps.Clear();
@@ -121,12 +124,12 @@ public sealed class ResearchTree : UIElement
         _group.AllowOff = false;
         Selected(id);
         _laidOut = default;
-        // Scroll only to a step that has just been chosen. After a mere update, the tree stays where the player has scrolled to.
+        // Scroll only to a step that has just been selected. After a mere update, the tree stays where the player has scrolled to.
         if (id != _selected) _chosen = Array.Find(nodes, node => node.Step.Id == id);
         _selected = id;
     }
 
-    /// <summary>Shows how far the running step is.</summary>
+    /// <summary>Shows the progress of the current step, from 0 to 1.</summary>
     public void ShowProgress(string timeLeft, float done)
     {
         foreach (var node in nodes)
@@ -163,7 +166,7 @@ public sealed class ResearchTree : UIElement
     }
 }
 
-/// <summary>The columns that are open, and the lines from step to step.</summary>
+/// <summary>Draws the background of the columns, and the lines between the steps.</summary>
 internal sealed class ResearchLines : Graphic
 {
     public ResearchTree? Tree { get; set; }
@@ -173,7 +176,7 @@ internal sealed class ResearchLines : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (Tree is not { } tree) return;
-        // What is open lies on one panel; the rest waits in the shade.
+        // All open columns share one panel. The locked ones are darker.
         var open = tree.Heads.Count(static head => head.Open);
         var edge = tree.ColumnLeft(open);
         if (open < tree.Heads.Count) canvas.Fill(rect, Theme.Dark0.Alpha(.62f), Theme.PanelCorner);
@@ -213,7 +216,7 @@ internal sealed class ResearchLines : Graphic
     }
 }
 
-/// <summary>One step: its icon on a tile, and its name if it can be started now.</summary>
+/// <summary>One step of the tree: its icon on a tile, and its name if it can be started now.</summary>
 public sealed class ResearchNode : UIElement
 {
     public Toggle toggle;
@@ -274,7 +277,7 @@ internal sealed class ResearchFace : ControlFace
         if (state.Hover > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.Hover), Theme.PanelCorner);
         if (Step.State == ResearchState.Running)
         {
-            // A line round the tile shows how far the step is.
+            // The line round the tile shows the progress of the step.
             using var edge = new SKPathBuilder();
             edge.AddRoundRect(new SKRoundRect(rect.Inset(1.5f, 1.5f), Theme.PanelCorner - 1));
             using var path = edge.Detach();

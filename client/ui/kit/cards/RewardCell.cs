@@ -3,13 +3,13 @@ using SkiaSharp;
 
 public enum RewardState { Ahead, Ready, Claimed, Locked }
 
-/// <summary>A thing to be won: money, tokens or materials by their sign; a badge, banner or livery by itself.</summary>
+/// <summary>What a reward looks like: an icon for money, tokens or materials; the item itself for a badge, banner or livery.</summary>
 public sealed record RewardFace(string Sign, SKColor Colour, string Value, int Amount = 1, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
     public static RewardFace Money(int thousands, int amount = 1) => new("cash", Theme.Good, GameUtility.Money(thousands, won: true), amount);
 }
 
-/// <summary>One reward in its state: still ahead, waiting to be collected, collected, or for members.</summary>
+/// <summary>A reward and its state: not reached yet, ready to be collected, collected, or only for members.</summary>
 public sealed class RewardCell : UIElement
 {
     public Button button;
@@ -31,7 +31,7 @@ public sealed class RewardCell : UIElement
             cell.Add(out car).Fill(4, 16, 4, 36).Hidden();
             cell.Put("Banner", out banner).Fill(12, 30, 12, 44).Hidden();
             cell.Text(out value, "", TextStyles.NameS, align: Align.Centre).AlongBottom(36, 9, 4, 4).ShrinkToFit(13);
-            // A motto takes two lines.
+            // A motto may need two lines.
             (value.Wrap, value.MaxLines, value.Vertical) = (true, 2, Align.End);
             cell.Icon(out sign, "", 16).Right(8, 8, 16, 16);
         }).Fill();
@@ -61,7 +61,7 @@ public sealed class RewardCell : UIElement
     }
 }
 
-/// <summary>The field of light behind a reward, and the reward itself if it is shown as an icon.</summary>
+/// <summary>The background of a reward, and the reward itself if it is shown as an icon.</summary>
 public sealed class RewardGround : CachedGraphic
 {
     private RewardFace _reward = new("", Theme.Bone, "");

@@ -1,7 +1,7 @@
 using Career;
 using Offer = Career.GlobalPlayerReward.RewardType;
 
-/// <summary>How anything that can be won looks and what it is called.</summary>
+/// <summary>The looks and names of all rewards.</summary>
 public static class RewardFaces
 {
     public static RewardFace Of(GlobalPlayerReward reward) => reward.rewardType switch
@@ -34,7 +34,7 @@ public static class RewardFaces
         };
     }
 
-    /// <summary>Everything in a payout, what is rare first.</summary>
+    /// <summary>All rewards in a payout, the rarest first.</summary>
     public static IEnumerable<(RewardFace Face, string Name)> Of(Payout payout)
     {
         foreach (var vehicle in payout.Vehicles)

@@ -1,17 +1,17 @@
 using SkiaSharp;
 
-/// <summary>What a strategy's card shows.</summary>
-/// <param name="Picture">0 undercut, 1 overcut, 2 defence, 3 attack, 4 rain, 5 tyres.</param>
+/// <summary>The data that a strategy card shows.</summary>
+/// <param name="Picture">The number of the picture: 0 undercut, 1 overcut, 2 defence, 3 attack, 4 rain, 5 tyres.</param>
 public sealed record StrategyFace(string Name, string Text, string Hint, int Quality, int Picture);
 
-/// <summary>A strategy as a card: a picture of what it does, and a line about it.</summary>
+/// <summary>The card of a strategy: a picture of what it does, and a line about it.</summary>
 public sealed class StrategyCard : UIElement
 {
     public StrategyPicture picture;
     public Label title, text, hint;
     private Node _footer = null!, _texts = null!;
 
-    /// <summary>What the words need; the picture takes the rest.</summary>
+    /// <summary>The height of the texts, and of the bottom part. The picture gets the rest.</summary>
     private const float Words = 117, Foot = 57;
 
     protected override void Layout(Ui ui)
@@ -49,13 +49,13 @@ public sealed class StrategyCard : UIElement
     }
 }
 
-/// <summary>Two lines of cars and what one of them does.</summary>
+/// <summary>The picture of a strategy: two lines of cars, and the manoeuvre of one of them.</summary>
 public sealed class StrategyPicture : CachedGraphic
 {
     public int Kind { get; set { if (field != value) { field = value; Invalidate(); } } }
     public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } } = 2;
 
-    /// <summary>An icon in place of the lines.</summary>
+    /// <summary>The name of an icon that is shown instead of the cars; empty for the cars.</summary>
     public string Sign { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
 
     private static readonly string[] Signs = ["", "", "defend", "attack", "rain", "tyre"];

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>An entry to a part of the game, 120 high.</summary>
+/// <summary>A tile on the home page that leads to a part of the game, 120 high.</summary>
 public sealed class Tile : UIElement
 {
     private static readonly SKColor BottomColour = Theme.Dark2;
@@ -10,7 +10,7 @@ public sealed class Tile : UIElement
     public Icon icon;
     public Badge badge;
 
-    /// <summary>Room for a picture in place of the sign.</summary>
+    /// <summary>The node for a picture that replaces the icon.</summary>
     public Node picture;
     private ButtonFace _face = null!;
     private SKColor _colour;
@@ -41,7 +41,7 @@ public sealed class Tile : UIElement
         ui.Badge(out badge).Right(-6, -8, 28, 28);
     }
 
-    /// <summary>Half as high, with its sign beside the words: two of them take the place of one.</summary>
+    /// <summary>Makes the tile half as high, with its icon beside the texts, so that two of them fit into the place of one.</summary>
     public void Flatten()
     {
         button.Node.Find("Fade")!.SetActive(false);
@@ -60,7 +60,7 @@ public sealed class Tile : UIElement
     }
 }
 
-/// <summary>Something for sale, 224 by 270.</summary>
+/// <summary>The card of an item in the shop, 224 by 270.</summary>
 public sealed class ShopCard : UIElement
 {
     public PrizePicture picture;
@@ -89,7 +89,7 @@ public sealed class ShopCard : UIElement
     }
 }
 
-/// <summary>A kind of tyres to choose from the strip below the cars, 148 by 176: its wheel, its name, and how fast it is.</summary>
+/// <summary>The card of a tyre compound in the row below the cars, 148 by 176: its wheel, its name, and how fast it is.</summary>
 public sealed class TyreCard : UIElement
 {
     public Toggle toggle;
@@ -136,7 +136,7 @@ public sealed class TyreCard : UIElement
     }
 }
 
-/// <summary>On a choice: the chosen one stands 8 higher than the others.</summary>
+/// <summary>Moves a selected card 8 higher than the others.</summary>
 public sealed class StandsOut : Component
 {
     private Control _control = null!;

@@ -1,4 +1,7 @@
-/// <summary>A part's level on a plate; its colour changes every five levels, as the part's looks do, and after the last one they begin again.</summary>
+/// <summary>
+/// The level of a car part on a plate. The colour changes every five levels,
+/// like the shape of the part, and starts again after the last colour.
+/// </summary>
 public sealed class UIPartLevelColour : Component
 {
     public Label levelNumber;

@@ -1,4 +1,4 @@
-/// <summary>Spends tokens to halve the time that some work still takes, or to finish it in its last half minute.</summary>
+/// <summary>A button that spends tokens to halve the time that work still takes, or to finish it in its last half minute.</summary>
 public sealed class UIRushButton : UIPurchaseButton
 {
     public enum RushButtonMode { HalveTime, FinishBuild }
@@ -33,8 +33,8 @@ public sealed class UIRushButton : UIPurchaseButton
     }
 
     /// <param name="work">The name of the work, for the list of what is about to be paid.</param>
-    /// <param name="left">How long it still takes.</param>
-    /// <param name="tokens">What rushing costs at this moment.</param>
+    /// <param name="left">Returns how much time the work still takes.</param>
+    /// <param name="tokens">Returns the current price of rushing.</param>
     public void Setup(string work, Func<TimeSpan> left, Func<int> tokens, Action rush)
     {
         (_work, _left, _tokens, _onRush, _lastSeconds) = (work, left, tokens, rush, -1);
@@ -50,7 +50,7 @@ public sealed class UIRushButton : UIPurchaseButton
         if (!UIGame.Current.InRingFence) SetInteractable(_blocked <= 0 && left.TotalSeconds > TooLateSeconds);
     }
 
-    /// <summary>A second press while the first one shows does nothing.</summary>
+    /// <summary>Rushes the work. Does nothing while the time saved by the last press is still shown.</summary>
     private void Rush()
     {
         if (_blocked > 0 || _left?.Invoke() is not { } left) return;

@@ -2,7 +2,7 @@ using SkiaSharp;
 
 public static class BarArt
 {
-    /// <summary>A groove with leaning ends and its filled part.</summary>
+    /// <summary>Draws a bar with slanted ends.</summary>
     public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float changed = 0, SKColor changeColour = default, SKColor? groove = null)
     {
         using (var shape = Shapes.LeanBox(box, .5f)) canvas.Fill(shape, groove ?? Theme.Groove);
@@ -19,7 +19,7 @@ public static class BarArt
     }
 }
 
-/// <summary>A value as a bar; a part that was just gained or lost stands at its end.</summary>
+/// <summary>A bar for a value. The part that was just gained or lost is highlighted at its end.</summary>
 public sealed class Bar : Graphic
 {
     public Bar()
@@ -28,7 +28,7 @@ public sealed class Bar : Graphic
         Color = Theme.Bone;
     }
 
-    /// <summary>0 to 1.</summary>
+    /// <summary>The filled part, from 0 to 1.</summary>
     public float Value
     {
         get;
@@ -47,14 +47,17 @@ public sealed class Bar : Graphic
     /// <summary>Whether the gained part has been added just now, and is amber.</summary>
     public bool JustGained { get; set { field = value; Repaint(); } }
 
-    /// <summary>Light over a dark picture, where an empty bar would not be seen; transparent over another bar.</summary>
+    /// <summary>
+    /// The colour of the empty part. Use a light one over a dark picture, where
+    /// an empty bar couldn't be seen, and a transparent one over another bar.
+    /// </summary>
     public SKColor Groove { get; set; } = Theme.Groove;
 
     protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Value, Color, Change,
         Change < 0 ? Theme.Bad : JustGained ? Theme.Amber : Theme.Good, Groove);
 }
 
-/// <summary>A count of equal pieces: races on a contract, patience, speed.</summary>
+/// <summary>A bar of equal pieces, for small numbers such as the races left on a contract.</summary>
 public sealed class Segments : Graphic
 {
     public Segments()

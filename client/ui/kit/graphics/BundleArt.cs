@@ -6,7 +6,7 @@ public enum BundlePlace
     None, Storeroom, Vault, Paddock, Garage, Grid, Podium, CityAtNight, Seaside, Meadow, NightStint, Tunnel, Laurels, Straight, Corner, Storm,
 }
 
-/// <summary>The places behind bundles, from a few flat shapes in the last light.</summary>
+/// <summary>Draws the places behind bundles, from a few flat shapes in the evening light.</summary>
 public static class BundleArt
 {
     private static readonly (string Top, string Foot, string Glow)[] Light =
@@ -16,7 +16,7 @@ public static class BundleArt
         ("0C1022", "27304E", "FFE39A"), ("2A1420", "8A2A2A", "FF7A45"), ("2A2440", "6A5030", "FFD873"), ("142A44", "2A6A9A", "9FE0FF"), ("1E2C3A", "4A6A4A", "D8F08A"), ("101118", "343848", "C8CEE0"),
     ];
 
-    /// <summary>Spread evenly, but in no pattern that an eye would find.</summary>
+    /// <summary>The position of item <paramref name="i"/>, from 0 to 1. The items are spread evenly, but without a visible pattern.</summary>
     private static (float X, float Y) Scattered(int i) => ((i * .7548777f) % 1, (i * .569840f) % 1);
 
     public static void Draw(SKCanvas canvas, SKRect box, BundlePlace place)
@@ -34,7 +34,7 @@ public static class BundleArt
         canvas.Restore();
     }
 
-    /// <summary>What stands on the floor, in the colours of its place.</summary>
+    /// <summary>Draws the objects on the floor, in the colours of the place.</summary>
     private sealed class Scene(SKCanvas canvas, float w, float h, float floor, SKColor top, SKColor bottom, SKColor glow, SKColor dark, SKColor lit)
     {
         public void Draw(BundlePlace place)
@@ -177,7 +177,7 @@ public static class BundleArt
         private void Laurels()
         {
             SkyArt.Rays(canvas, new(0, 0, w, h), new(w / 2, h * .45f), glow.Alpha(.1f), 24);
-            // Open at the top, where the offer's name and its clock stand.
+            // The middle of the top stays empty, because the offer's name and its countdown are there.
             for (var i = 0; i < 6; i++)
                 foreach (var side in new[] { -1, 1 })
                 {

@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// A picture that seldom changes and takes many strokes: a face, a flag, a sky. Other cores paint it once at the size at
-/// which it stands on the screen, and it is shown from memory after that. Call <see cref="Invalidate"/> when it looks different.
+/// A picture that seldom changes and takes long to draw, such as a face, a flag or a sky. It is painted once on another
+/// core, at its size on the screen, and then shown from memory. Call <see cref="Invalidate"/> when it has to look different.
 /// </summary>
 public abstract class CachedGraphic : Graphic
 {
@@ -36,7 +36,7 @@ public abstract class CachedGraphic : Graphic
         var matrix = canvas.TotalMatrix;
         var scale = MathF.Sqrt(matrix.ScaleX * matrix.ScaleX + matrix.SkewY * matrix.SkewY);
 
-        // While something grows or shrinks the old picture is stretched; it is painted anew when the size has settled.
+        // While the element grows or shrinks, the old picture is stretched. It is painted again when the size has settled.
         var settled = scale == _requestedScale;
         _requestedScale = scale;
         if (_image == null || _paintedSize != rect.Size || (scale != _paintedScale && settled)) Render(rect.Size, scale);
@@ -47,7 +47,7 @@ public abstract class CachedGraphic : Graphic
         using var paint = new SKPaint { Color = SKColors.White.WithAlpha(Color.Alpha) };
         if (scale == _paintedScale && matrix is { SkewX: 0, SkewY: 0 })
         {
-            // Pixel on pixel, so that it stays as sharp as what is drawn directly.
+            // Align the picture with the pixels of the screen, so that it is as sharp as graphics that are drawn directly.
             canvas.Save();
             canvas.ResetMatrix();
             canvas.DrawImage(image, MathF.Round(matrix.TransX + bounds.Left * scale), MathF.Round(matrix.TransY + bounds.Top * scale), SKSamplingOptions.Default, paint);

@@ -6,13 +6,13 @@ public readonly record struct LiveryLook(SKColor Primary, SKColor Secondary, SKC
     public static readonly LiveryLook LowTide = new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Hex("16181F"));
 }
 
-/// <summary>A thing on a field of light: stacks of money, crates, tokens.</summary>
+/// <summary>A picture of a prize, such as stacks of money, crates or tokens, in front of a light background.</summary>
 public sealed class PrizePicture : CachedGraphic
 {
     public string Icon { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
     public SKColor Colour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Good;
 
-    /// <summary>How much of it lies there, 1 to 3.</summary>
+    /// <summary>How much money or how many tokens the picture shows, from 1 to 3.</summary>
     public int Amount { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
     public bool Crate { get; set { field = value; Invalidate(); } }
     public BundlePlace Place { get; set { if (field != value) { field = value; Invalidate(); } } }
@@ -39,7 +39,7 @@ public sealed class PrizePicture : CachedGraphic
     }
 }
 
-/// <summary>Pictures from flat shapes with one lit edge and a soft shadow.</summary>
+/// <summary>Draws prizes from flat shapes with one lit edge and a soft shadow.</summary>
 public static class PictureArt
 {
     public static void Ground(SKCanvas canvas, SKRect box, SKColor top, SKColor bottom, SKColor glow)
@@ -107,16 +107,16 @@ public sealed class CarPicture : CachedGraphic
 {
     public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = LiveryLook.LowTide;
 
-    /// <summary>Open-wheel, GT, endurance.</summary>
+    /// <summary>The kind of car: 0 open-wheel, 1 GT, 2 endurance.</summary>
     public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
     public int Number { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
     public string Sponsor { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
 
-    /// <summary>Whether a driver sits in the car. Nobody does where it is on show by itself.</summary>
+    /// <summary>Whether a driver sits in the car. False where the car itself is the exhibit.</summary>
     public bool Driven { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
     public bool Sponsors { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
 
-    /// <summary>A team's car: its colours on the kind of car that it races.</summary>
+    /// <summary>Shows the car of a team, in the team's livery.</summary>
     public void Show(Team team, int number) => (Livery, Number, Series) = (TeamAppearance.LiveryOf(team), number, CarLooks.Shape(team.GetLiveryData()));
 
     protected override void Paint(SKCanvas canvas, SKRect box)
@@ -129,7 +129,7 @@ public sealed class CarPicture : CachedGraphic
     }
 }
 
-/// <summary>Cars in the last light, for panels about races: the player's own leads.</summary>
+/// <summary>Racing cars in the evening light, with the player's car in the lead. For panels about races.</summary>
 public sealed class RaceScene : CachedGraphic
 {
     private static readonly LiveryLook[] Rivals =
@@ -138,7 +138,7 @@ public sealed class RaceScene : CachedGraphic
     public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Dark1);
     public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
 
-    /// <summary>How much of the foot is left for words.</summary>
+    /// <summary>The height of the area at the bottom that is kept dark for texts.</summary>
     public float Sinks { get; set; } = 60;
 
     public void Show(Career.LiveryPropertiesEntry? livery) => (Livery, Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
@@ -171,7 +171,9 @@ public sealed class PassingCar : CachedGraphic
     }
 }
 
-/// <summary>The badge of a rank: its metal, and a bar for each step within it. The one that is held has the sun behind it.</summary>
+/// <summary>
+/// The badge of a rank, with a metal for the rank and a bar for each step within it. The player's current rank has the sun behind it.
+/// </summary>
 public sealed class RankBadge : CachedGraphic
 {
     private static readonly SKPath Shield = SKPath.ParseSvgPathData("M50 2L92 16V58C92 86 72 104 50 116 28 104 8 86 8 58V16Z")!;

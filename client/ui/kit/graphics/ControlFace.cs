@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// Draws a control from its state. What a face does to the canvas holds for everything on the control too, so that
-/// labels and icons sink with a pressed button.
+/// Draws a control in its current state. Its transformations also apply to the
+/// control's children, so that labels and icons sink with a pressed button.
 /// </summary>
 public abstract class ControlFace : Graphic
 {
@@ -18,7 +18,7 @@ public abstract class ControlFace : Graphic
     protected ControlVisualState State => (_control ??= Node.GetAbove<Control>()
         ?? throw new InvalidOperationException($"{GetType().Name} on {Node.Path} stands on no control.")).VisualState;
 
-    /// <summary>Writes a label or an icon in this control's colours. One that is given another colour later keeps it.</summary>
+    /// <summary>Lets a label or icon change its colour with the control's state. If it is given another colour later, it keeps that.</summary>
     public void AddTinted(Graphic graphic, SKColor rest, SKColor? on = null)
     {
         _tinted.RemoveAll(written => written.Graphic == graphic);
@@ -45,7 +45,7 @@ public abstract class ControlFace : Graphic
         }
     }
 
-    /// <summary>Pressed things go down a little and get smaller.</summary>
+    /// <summary>Moves a pressed control down a little and makes it smaller.</summary>
     protected void Sink(SKCanvas canvas, SKRect rect)
     {
         var press = State.Press;
@@ -62,7 +62,7 @@ public abstract class ControlFace : Graphic
         canvas.Outline(rect, Theme.Bone.Alpha(focus), 2, radius + 4);
     }
 
-    /// <summary>The light edge on top of raised controls.</summary>
+    /// <summary>Draws the light top edge of raised controls.</summary>
     protected static void TopEdge(SKCanvas canvas, SKRect rect, float strength)
     {
         if (strength > 0)
@@ -154,7 +154,7 @@ public sealed class ButtonFace : ControlFace
     }
 }
 
-/// <summary>Tabs, rows, cards and pictures that can be chosen: the chosen one turns to light bone.</summary>
+/// <summary>The look of tabs, rows, cards and pictures that can be selected. The selected one has a light background.</summary>
 public sealed class ChoiceFace : ControlFace
 {
     public enum Form { Tab, Row, Card, Picture, Option }
@@ -199,7 +199,7 @@ public sealed class ChoiceFace : ControlFace
     }
 }
 
-/// <summary>An on/off switch: a leaning groove with a leaning knob.</summary>
+/// <summary>The look of an on/off switch: a slanted groove with a slanted knob.</summary>
 public sealed class SwitchFace : ControlFace
 {
     public static readonly (float Width, float Height) Size = (56, 32);
@@ -266,7 +266,10 @@ public sealed class InputFace : ControlFace
     }
 }
 
-/// <summary>A column's head: words alone, brighter when chosen or under the pointer.</summary>
+/// <summary>
+/// The look of a column heading: only text, which is brighter while it is
+/// selected, and has a short line below it while the pointer is over it.
+/// </summary>
 public sealed class HeadFace : ControlFace
 {
     protected override void Draw(SKCanvas canvas, SKRect rect)

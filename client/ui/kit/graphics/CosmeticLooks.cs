@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>How a team shows itself: badge, name, a sentence, and the banner behind them.</summary>
+/// <summary>The card of a team: its badge, name and motto, and the banner behind them.</summary>
 public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, PlayerBannerData Banner)
 {
     /// <summary>The player's ID. If he has a picture of his own, it takes the badge's place.</summary>
@@ -9,31 +9,31 @@ public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, Player
     public VIPStatus Membership { get; init; }
 }
 
-/// <summary>Badges and banners out of the catalogues of looks: an id always means the same shape.</summary>
+/// <summary>The badges and banners for the IDs of cosmetic items. An ID always gives the same look.</summary>
 public static class CosmeticLooks
 {
     private const string OwnBanner = "60";
 
     private static readonly string[] Fields = [.. LogoArt.Fields], Charges = [.. LogoArt.Charges], Divisions = ["half", "band", "lean", ""];
 
-    /// <summary>A team's badge in its own colours; the last ones of the catalogue wear them the other way round.</summary>
+    /// <summary>A badge in the colours of its team. The last ones in the catalogue have the colours swapped.</summary>
     public static LogoLook Logo(string logo, string background, LogoLook colours)
     {
-        // The first of each is the badge that every team starts with.
+        // The first sign and the first background make up the badge that every team starts with.
         var (charge, field) = (Number(logo) + Charges.Length - 1, Number(background) + Fields.Length - 1);
         var look = colours with { Charge = Charges[charge % Charges.Length], Field = Fields[field % Fields.Length], Division = Divisions[(charge / Charges.Length + field / Fields.Length) % Divisions.Length] };
         return charge / Charges.Length <= Divisions.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
     }
 
-    /// <summary>A sign alone on the plain field, or a field without a sign.</summary>
+    /// <summary>The picture of a single cosmetic item: a sign on the plain background, or a background without a sign.</summary>
     public static LogoLook Logo(CosmeticType type, string id)
     {
-        // A sign has the team's usual colours, even if the current badge has them the other way round. A field has those of the current badge.
+        // A sign has the team's usual colours, even if they are swapped in the current badge. A background has the colours of the current badge.
         var look = type == CosmeticType.logo ? Logo(id, "1", UICharacterPortraitBody.PlayersLogo([])) : Logo("1", id, UICharacterPortraitBody.PlayersLogo());
         return type == CosmeticType.logo ? look : look with { Charge = "" };
     }
 
-    /// <summary>The first banner is in the team's own colours, the others in those of their names.</summary>
+    /// <summary>The banner for an ID. The first one is in the team's own colours, the others in the colours of their names.</summary>
     public static PlayerBannerData Banner(string id, LogoLook team)
     {
         if (id is OwnBanner or "") return new(team.Primary, team.Secondary, team.Tertiary, 0);
@@ -59,7 +59,7 @@ public static class CosmeticLooks
         return id.Contains('-') || !selection.TryGetValue("logo", out var logo) ? drawn : Logo(logo, selection.GetValueOrDefault("logobackground", "1"), drawn);
     }
 
-    /// <summary>Another team's card as that team has made it. The computer's teams stay in their own colours, like their cars.</summary>
+    /// <summary>The card of another team, as its player has designed it. Computer teams have cards in their own colours, like their cars.</summary>
     public static PlayerCard CardOf(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
     {
         var (logo, motto) = (badge ?? LogoOf(id, name, selection), selection.GetValueOrDefault("motto", ""));

@@ -23,7 +23,7 @@ public sealed class Icon : Graphic, IMeasured
     }
 }
 
-/// <summary>A leaning box behind a word: a position, a car's number, a saving.</summary>
+/// <summary>A slanted plate behind a short text, such as a position, a car's number or a discount.</summary>
 public sealed class PlateGraphic : Graphic
 {
     public PlateGraphic()
@@ -44,10 +44,10 @@ public sealed class ClassBadge : Graphic
 {
     public ClassBadge() => CatchesTouches = false;
 
-    /// <summary>0 is A, the top class.</summary>
+    /// <summary>The class, from 0 for A, the top one, to 8 for I.</summary>
     public int Class { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Shows from which class on something is open, or hides the badge if a whole tier opens it.</summary>
+    /// <summary>Shows the class that is needed to unlock something, or hides the badge if only the tier matters.</summary>
     public void Show(int place)
     {
         Node.SetActive(place < (int)Career.ChampionshipData.ChampionshipClass.Count);
@@ -64,7 +64,7 @@ public sealed class ClassBadge : Graphic
     }
 }
 
-/// <summary>A count at the corner of a tile, or an amber dot when something waits to be collected.</summary>
+/// <summary>A badge at the corner of a tile: a count, or an amber dot if there is something to collect.</summary>
 public sealed class Badge : Graphic
 {
     public Badge() => CatchesTouches = false;
@@ -93,7 +93,7 @@ public sealed class Badge : Graphic
     }
 }
 
-/// <summary>A tyre's compound and how much of it is left.</summary>
+/// <summary>The icon of a tyre, with its compound and how much of the tread is left.</summary>
 public sealed class TyreSign : Graphic
 {
     public TyreSign() => CatchesTouches = false;
@@ -101,7 +101,7 @@ public sealed class TyreSign : Graphic
     public int Compound { get; set { if (field != value) { field = value; Repaint(); } } }
     public float Left { get; set { if (MathF.Abs(field - value) >= 1 / 360f || value is 0 or 1) { field = value; Repaint(); } } } = 1;
 
-    /// <summary>For narrow rows.</summary>
+    /// <summary>Whether the icon is drawn for narrow rows, with a larger letter.</summary>
     public bool Small { get; set; }
     public bool Wheel { get; set; }
 
@@ -145,7 +145,10 @@ public sealed class LogoSign : CachedGraphic
 
 public enum Crop { Square, Bust, Whole }
 
-/// <summary>A drawn person: the head in a square, or head and shoulders standing on the lower edge, as wide as there is room or whole.</summary>
+/// <summary>
+/// A drawn person: the head alone (<c>Square</c>), or head and shoulders at the bottom of the
+/// box, either as wide as the box (<c>Bust</c>) or small enough to fit into it (<c>Whole</c>).
+/// </summary>
 public sealed class Portrait : CachedGraphic
 {
     public PortraitLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
@@ -166,7 +169,7 @@ public sealed class Portrait : CachedGraphic
     }
 }
 
-/// <summary>A circuit as one line.</summary>
+/// <summary>The outline of a circuit.</summary>
 public sealed class CircuitSign : CachedGraphic
 {
     public OutlineArt.Outline? Outline { get; set { if (field != value) { field = value; Invalidate(); } } }

@@ -1,8 +1,8 @@
 using SkiaSharp;
 
-/// <summary>How a banner looks, layer over layer.</summary>
-/// <param name="backgroundGradient">Dark at the left, this colour at the right.</param>
-/// <param name="SlideColourData">The colour of the narrow shapes on it.</param>
+/// <summary>The colours and the pattern of a banner.</summary>
+/// <param name="backgroundGradient">The colour at the right end of the background, which is dark at the left.</param>
+/// <param name="SlideColourData">The colour of the narrow shapes on the background.</param>
 /// <param name="GradientColourData">The colour of the broad shape.</param>
 /// <param name="TiledTextureData">The number of the pattern that the shapes form.</param>
 public readonly record struct PlayerBannerData(SKColor backgroundGradient, SKColor SlideColourData, SKColor GradientColourData, int TiledTextureData)

@@ -1,11 +1,11 @@
 using SkiaSharp;
 
-/// <summary>Pictures that look like selfies at the track, for teams that the computer runs.</summary>
+/// <summary>Profile pictures for computer teams, which look like selfies at the track.</summary>
 public sealed class ProfileImagesAsset
 {
     public readonly (string Name, Sprite Picture)[] FBProfileImages = [.. People.Select((person, i) => ($"Avatar_{i}", Take(person.Look, person.Light)))];
 
-    /// <summary>Below 0 when there is none of that name.</summary>
+    /// <summary>The index of the picture with this name; -1 if there is none.</summary>
     public int GetImageIndex(string name) => Array.FindIndex(FBProfileImages, picture => picture.Name == name);
 
     private static readonly (PortraitLook Look, string Light)[] People =

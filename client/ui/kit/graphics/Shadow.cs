@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Soft shadows, blurred once per kind and then stretched from their edges.</summary>
+/// <summary>A soft shadow. The blurred picture is made once for each kind of shadow, and then stretched to the size of the box.</summary>
 public sealed class Shadow
 {
     public static readonly Shadow Panel = new(10, 14, .44f, Theme.PanelCorner);
@@ -37,7 +37,7 @@ public sealed class Shadow
         target.Offset(0, _down);
         target.Inflate(_reach, _reach);
 
-        // Boxes smaller than the blurred edges shrink the whole picture instead.
+        // If the box is smaller than the blurred edges, the whole picture is made smaller.
         if (target.Width < edge * 2 || target.Height < edge * 2)
         {
             canvas.Save();

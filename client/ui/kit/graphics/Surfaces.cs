@@ -2,7 +2,7 @@ using SkiaSharp;
 
 public enum Surface { Panel, Dialog, Tile, Well, Row, Plain }
 
-/// <summary>What things lie on: panels that catch the last light on their top edge, wells sunk into them, rows.</summary>
+/// <summary>The background of elements: panels with a light top edge, sunken wells, and rows.</summary>
 public sealed class SurfaceGraphic : OpaqueGraphic
 {
     public Surface Kind { get; set { field = value; Repaint(); } }
@@ -32,7 +32,7 @@ public sealed class SurfaceGraphic : OpaqueGraphic
         }
     }
 
-    /// <summary>The low sun on the top edge of a panel.</summary>
+    /// <summary>Draws the evening light on the top edge of a panel.</summary>
     public static void LastLight(SKCanvas canvas, SKRect rect)
     {
         var edge = new SKRect(rect.Left + 8, rect.Top, rect.Right - 8, rect.Top + 1);
@@ -50,7 +50,7 @@ public sealed class LineGraphic : Graphic
         canvas.Fill(rect.Width > rect.Height ? new SKRect(0, rect.MidY - .5f, rect.Width, rect.MidY + .5f) : new SKRect(rect.MidX - .5f, 0, rect.MidX + .5f, rect.Height), Theme.Line);
 }
 
-/// <summary>The evening behind a screen.</summary>
+/// <summary>The evening sky behind a screen.</summary>
 public sealed class SkyGraphic : CachedGraphic
 {
     public SkyArt.Evening Evening { get; set { if (field != value) { field = value; Invalidate(); } } } = SkyArt.Evening.Usual;
@@ -63,7 +63,7 @@ public sealed class SkyGraphic : CachedGraphic
 
 public enum Field { Quality, Dusk, Reward, Team }
 
-/// <summary>The sky inside a panel, behind a face or a prize; its foot can sink into the panel below it.</summary>
+/// <summary>The sky inside a panel, behind a face or a prize. Its bottom can fade into the panel below it.</summary>
 public sealed class FieldGraphic : CachedGraphic
 {
     public Field Kind { get; set { field = value; Invalidate(); } }
@@ -73,7 +73,7 @@ public sealed class FieldGraphic : CachedGraphic
     public float SunY { get; set { field = value; Invalidate(); } } = .62f;
     public float Sinks { get; set { field = value; Invalidate(); } }
 
-    /// <summary>Whether the field fills the top of a panel, and has round corners only there.</summary>
+    /// <summary>Whether the sky fills the top of a panel, so that only its upper corners are round.</summary>
     public bool Head { get; set { field = value; Invalidate(); } }
     public float Radius { get; set { field = value; Invalidate(); } }
 

@@ -1,7 +1,10 @@
 using Career;
 using static UIAssistant.Item;
 
-/// <summary>What wants doing in the team, in groups, each line with the way there; what has been done since last time is ticked off.</summary>
+/// <summary>
+/// The team's to-do list, in groups. Each task has a button to the page
+/// where it is done, and tasks done since the last visit are ticked off.
+/// </summary>
 public sealed class AssistantDialogBox : UIDialogBox
 {
     public Label subtitle;
@@ -106,13 +109,13 @@ public sealed class AssistantDialogBox : UIDialogBox
     }
 }
 
-/// <summary>A light behind a warning that still holds.</summary>
+/// <summary>A highlight behind the icon of a task that is still open.</summary>
 public sealed class WarningGround : Graphic
 {
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect) => canvas.Fill(rect, Color, Theme.Corner);
 }
 
-/// <summary>One thing to do, and the way to where it is done.</summary>
+/// <summary>One task in the to-do list, with a button to the page where it is done.</summary>
 public sealed class UIAssistantItem : UIElement
 {
     public enum WarningType { None, Good, Bad, Upgrade }

@@ -1,10 +1,7 @@
 using Career;
 using static UIAssistant.Item;
 
-/// <summary>
-/// The to-do button of the bar. It looks at the team once a second while it is shown, counts what wants doing, and names the
-/// most pressing thing beside itself.
-/// </summary>
+/// <summary>The to-do button in the top bar. Once a second, it counts the team's open tasks, and names the most urgent one beside itself.</summary>
 public sealed class UIAssistant : UIElement
 {
     public enum Item
@@ -17,13 +14,13 @@ public sealed class UIAssistant : UIElement
         CustomEngine_New, CustomEngine_NoProject, Sponsor_Collect, Sponor_Unassigned, HQ_ProjectUnassigned, HQ_CanBeUpgraded, Count,
     }
 
-    /// <summary>Where the groups of the list end.</summary>
+    /// <summary>The end of each group: the first item that no longer belongs to it.</summary>
     public const Item Driver_End = GMA_BannedStratsEquipped, GMA_End = Brakes_New, Car_End = Engineer_OutOfContract, Staff_End = CustomEngine_New, CustomEngine_End = Sponsor_Collect;
 
     private const int LowReliability = 50, TopTier = 6;
     private const float Pause = 1;
 
-    /// <summary>The first of these that is true is named beside the button.</summary>
+    /// <summary>The urgent tasks. The first one that is open is named beside the button.</summary>
     private static readonly (Item Item, bool Bad)[] Pressing =
     [
         (Driver1_OutOfContract, true), (Driver2_OutOfContract, true), (GMA_BannedStratsEquipped, true), (Engineer_OutOfContract, true), (GMA_CanBanT7Strat, false),
@@ -70,7 +67,7 @@ public sealed class UIAssistant : UIElement
     {
         mShowNewInList = mHasLooked;
         mNext = 0;
-        // The contract that it names may have been renewed meanwhile.
+        // Checks the team again, because the contract that the button names may have been renewed meanwhile.
         OnFrame();
     }
 
@@ -142,7 +139,7 @@ public sealed class UIAssistant : UIElement
         if (builds) this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
     }
 
-    /// <returns>Whether one is being built.</returns>
+    /// <returns>Whether a part of this type is being built.</returns>
     private bool AssessPart(PartType part, int offset)
     {
         this[Brakes_New + offset] = this[Brakes_CanUpgrade + offset] = this[Brakes_BelowAverage + offset] = false;

@@ -1,4 +1,4 @@
-/// <summary>What the team's own engine is called.</summary>
+/// <summary>Lets the player name the team's own engine.</summary>
 public class CustomEngineNameDialogBox : UIDialogBox
 {
     private const int MaxLetters = 16;

@@ -25,7 +25,7 @@ public class CustomEngineSwapDialogBox : UIDialogBox
         });
     });
 
-    /// <param name="slot">The place to fill.</param>
+    /// <param name="slot">The index of the slot to fill.</param>
     public void Show(int slot, int car, Mode mode)
     {
         (mIndex, mCarIndex, mMode, mSelectedId) = (slot, car, mode, -1);

@@ -1,4 +1,4 @@
-/// <summary>A colour to choose.</summary>
+/// <summary>A colour that the player can choose for the team's own engine.</summary>
 public sealed class CustomEngineColourWidget : UIElement
 {
     public Button selectButton;
@@ -30,7 +30,7 @@ public sealed class CustomEngineColourWidget : UIElement
     }
 }
 
-/// <summary>A mode or a trait to choose.</summary>
+/// <summary>A mode or trait that the player can choose for a slot of the team's own engine.</summary>
 public sealed class UICustomEngineSwapChoice : UIElement
 {
     public Toggle toggle;

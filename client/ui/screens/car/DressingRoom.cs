@@ -88,7 +88,7 @@ public sealed class LightBand : Graphic
 
     public LiveryPropertiesEntry? Livery { get; private set; }
 
-    /// <summary>When the band is over the middle.</summary>
+    /// <summary>Called when the band is over the middle of the stage.</summary>
     public Action Passes { get; set; } = () => { };
 
     public void Run(LiveryPropertiesEntry livery)

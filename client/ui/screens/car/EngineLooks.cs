@@ -38,7 +38,7 @@ public static class EngineLooks
         .. FiguresOf(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, choice) => ((EngineMode)mode, choice == 0 || owned?.IsEngineModeSlotUnlocked(place, choice) == true))),
     ];
 
-    /// <summary>All its traits, and which of them the team still has to unlock.</summary>
+    /// <summary>All traits of an engine, and which of them the team still has to unlock.</summary>
     public static (string Icon, SKColor Colour, bool IsLocked)[] TraitsOf(EngineBalanceData engine, EngineInventoryItem? owned) =>
         [.. FiguresOf(engine).Traits.Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(trait =>
         {

@@ -1,4 +1,4 @@
-/// <summary>Which engine drives which car.</summary>
+/// <summary>Lets the player choose the engine of each car.</summary>
 public class EngineSwapScreen : UIScreenLHSToggleableCarStats
 {
     private const float CarHeight = 176;

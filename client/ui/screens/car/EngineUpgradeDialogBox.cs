@@ -1,7 +1,7 @@
 using Career;
 using EngineStats = Career.EngineBalanceData.EngineStats;
 
-/// <summary>An engine has got better: by how much, all that it can do now, and whom the team has overtaken by it.</summary>
+/// <summary>Shows by how much an upgrade has improved an engine, its new stats, and which teams the player has overtaken with it.</summary>
 public class EngineUpgradeDialogBox : UIDialogBox
 {
     private const float Height = 396;

@@ -1,7 +1,7 @@
 using Career;
 using EngineStats = Career.EngineBalanceData.EngineStats;
 
-/// <summary>One engine, large, and what can be done with it: its figures, its traits, and the modes that each car runs.</summary>
+/// <summary>One engine in detail: its stats, its traits, and the modes that each car uses.</summary>
 public class EngineUpgradeScreen : UIScreen
 {
     private const int MaxTraits = 4;
@@ -200,7 +200,7 @@ public class EngineUpgradeScreen : UIScreen
     }
 }
 
-/// <summary>One figure of an engine, its levels, and what the next one costs.</summary>
+/// <summary>One stat of an engine, its levels, and the price of the next one.</summary>
 public class UIEngineStatUpgradeWidget : UIElement
 {
     public UIEngineStatBar bar;

@@ -57,7 +57,7 @@ public class FitPartsScreen : UIScreen
         page.Main(out fitButton, Texts.ChooseCar, "");
     });
 
-    /// <summary>For a part that its department has finished.</summary>
+    /// <summary>Opens the page to fit a part that its department has finished.</summary>
     public static bool OpenWithBuiltPart(PartType type)
     {
         UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen, () => UIManager.instance.GetScreen<FitPartsScreen>()?.AssignBuiltPart(type));
@@ -71,7 +71,7 @@ public class FitPartsScreen : UIScreen
         (mPart, mPartType, mState, mDriverToReturnTo) = (part, part.partType, State.AssignPart, 0);
     }
 
-    /// <summary>For parts that are fitted: the two cars exchange theirs.</summary>
+    /// <summary>Opens the page where the two cars exchange their parts of one type.</summary>
     public static void OpenToSwap(PartType type, int car) => UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen, () => UIManager.instance.GetScreen<FitPartsScreen>()?.SwapParts(type, car));
 
     public void SwapParts(PartType type, int car) => (mPart, mPartType, mDriverToReturnTo, mState) = (null, type, car, State.SwapPart);
@@ -191,8 +191,8 @@ public class FitPartsScreen : UIScreen
     public Part? NewPart => mPart;
 
     /// <summary>
-    /// By how much the part that has just been fitted improves its car, and
-    /// which teams the player has overtaken by it; null if none was fitted.
+    /// How much the part that has just been fitted improves its car, and which
+    /// teams the player has overtaken with it; null if no part was fitted.
     /// </summary>
     public PartGain? LastGain
     {

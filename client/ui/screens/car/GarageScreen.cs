@@ -227,7 +227,7 @@ public class GarageScreen : UIScreen
         ShowAction(widget);
     }
 
-    /// <summary>What can be done with this car, and what keeps the player from it.</summary>
+    /// <summary>Sets up the buttons to use or buy this car, and says why the player can't use it.</summary>
     private void ShowAction(GarageVehicleWidget widget)
     {
         var (vehicle, state) = (widget.GetVehicleData(), widget.State);
@@ -332,7 +332,7 @@ public class GarageVehicleWidget : UIElement
     public LiveryPropertiesEntry? livery { get; private set; }
     public States State { get; private set; }
 
-    /// <summary>In tokens. The player's career points have already reduced it.</summary>
+    /// <summary>The price in tokens, already reduced by the player's career points.</summary>
     public int Cost { get; private set; }
 
     private static CarRenderManager Cars => CarRenderManager.instance;

@@ -1,4 +1,4 @@
-/// <summary>Research tokens to buy, beside the engine that they are for: each finishes a research at once, and only so many can be held.</summary>
+/// <summary>Sells research tokens for the team's own engine. Each finishes a research step at once, and the player can only hold a few.</summary>
 public class InstantResearchDialogBox : UIDialogBox
 {
     private const int Packs = 3;

@@ -264,7 +264,7 @@ public class UIBuildPartWidget : Component
         Changed();
     }
 
-    /// <summary>What the part can do, and how much better or worse each car would be with it.</summary>
+    /// <summary>Shows the part's stats, and how much better or worse each car would be with it.</summary>
     private void ShowPart(Part part)
     {
         partLevel.Setup(part.level);
@@ -316,7 +316,7 @@ public class UIBuildPartWidget : Component
         if (mBuildingPart == null) ShowNextPart();
     }
 
-    /// <summary>What the department would need for another part, and whether that is worth it.</summary>
+    /// <summary>Shows what the department needs to build the next part, and whether the part is worth building.</summary>
     private void ShowNextPart()
     {
         if (Parts.balanceData?.GetPartBalanceData(mPartType, Level) is not { } row) return;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A department has got better: what its parts can do from now on.</summary>
+/// <summary>Shown when a part department has been upgraded: the stats that its new parts will have.</summary>
 public class PartLevelUpScreen : UIScreen
 {
     public MachineStage newPart;
@@ -41,7 +41,7 @@ public class PartLevelUpScreen : UIScreen
 
     public static void Open(PartType type, int before) => UIManager.instance.ChangeScreen(UIScreenType.PartLevelUpScreen, () => UIManager.instance.GetScreen<PartLevelUpScreen>()?.SetPartType(type, before));
 
-    /// <param name="startingLevel">Before the department got better.</param>
+    /// <param name="startingLevel">The department's level before the upgrade.</param>
     public void SetPartType(PartType type, int startingLevel) => (mPartType, mStartingLevel) = (type, startingLevel);
 
     public override void OnStart()
@@ -68,7 +68,7 @@ public class PartLevelUpScreen : UIScreen
         partName.SetLocalisedText(Workshop.NameOf(mPartType));
         oldLevel.Setup(mStartingLevel);
         newLevel.Setup(level);
-        // With all that the factory adds, as the department shows and builds it.
+        // The stats include the factory's bonuses, as on the department's own page.
         var built = PartsRules.Built(Game.instance.titleDataManager.career, mPartType, level, Game.instance.headquarters.bonuses);
         (performance.Text, reliability.Text) = ($"{built.performance}", $"{built.reliability}%");
         Write(performanceBoost, now.Perf - before.Perf, "");
@@ -77,7 +77,7 @@ public class PartLevelUpScreen : UIScreen
         static void Write(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.Bone2);
     }
 
-    /// <summary>Back to the department, which can build the new part now.</summary>
+    /// <summary>Returns to the department's page, where the player can now build the new part.</summary>
     private void Continue()
     {
         PartDesignSelectionScreen.PartToOpenOn = mPartType;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A department has finished a part: what it is, and what it would change on the car that needs it more.</summary>
+/// <summary>Shows a part that a department has just finished, and what it would change on the car that needs it more.</summary>
 public class PartRevealScreen : UIScreen
 {
     public MachineStage part;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A series has brought a new department: its parts can be built from now on.</summary>
+/// <summary>Tells the player that a new series has unlocked a part department.</summary>
 public class PartUnlockedDialogBox : UIDialogBox
 {
     public MachineStage partSprite;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Right after a race: what has worn appears part by part, and the engineer puts one thing right.</summary>
+/// <summary>Shown right after a race: the worn parts appear one by one, and the player chooses what the engineer repairs.</summary>
 public class PartsDecayScreen : FixPartsScreen
 {
     private const float IntroEnds = 2.2f, FirstPart = 2.9f, BetweenParts = 1.5f, Fading = .3f;

@@ -113,7 +113,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     }
 }
 
-/// <summary>What a step of the tree gives, in words.</summary>
+/// <summary>Names and icons for the bonuses of the research tree.</summary>
 public static class CustomEngineBonuses
 {
     public static (string Name, string Icon, string Kind) Of(CustomEngineBonus bonus)
@@ -143,7 +143,7 @@ public sealed class UICustomEngine : UIElement
 
     protected override void Layout(Ui ui)
     {
-        // Its rays reach across the widest window, not only over the engine's part of the page.
+        // The sun's rays reach across the widest window, not only over the engine's part of the page.
         ui.Put("Sun", out _sun).Fill(0, -76, -2200);
         (_sun.FromLeft, _sun.Radius) = (true, 160);
         ui.Add(out stage).Fill(-36, 24, -36, 230);
@@ -296,7 +296,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(bonus.Time));
         GameUtility.SetOptionalTextIntValue(staff, people, UIConstants.STAFF_ICON);
 
-        // What a step costs is worth knowing before it can be begun.
+        // The price is shown even before the step can be started.
         purchaseButton.Setup(new() { title = Texts.StartResearch, itemName = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems },
             () => Engines.BuildEngineUpgrade(column, index), true);
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);

@@ -102,7 +102,7 @@ public sealed class UICarosselEngineEntry : UIElement
     }
 }
 
-/// <summary>Where an engine comes from, and whose cars it drives or when it comes.</summary>
+/// <summary>The flag of an engine's country, and which cars have the engine or, if the team doesn't own it, which tier unlocks it.</summary>
 public sealed class UIEngineMapIndicator : UIElement
 {
     public Flag flag;

@@ -1,7 +1,7 @@
 using Career;
 using EngineStats = Career.EngineBalanceData.EngineStats;
 
-/// <summary>One figure of an engine and, paler, what it can become. Both bars measure it against all engines.</summary>
+/// <summary>One stat of an engine and, in a paler colour, the value that it can reach. The scale of the bar covers all engines.</summary>
 public sealed class UIEngineStatBar : UICarStatBar
 {
     private const int TopSpeedMin = 190, TopSpeedMax = 240, TopSpeedMaxOfTopTier = 280;

@@ -56,7 +56,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
     }
 }
 
-/// <summary>A car from the side, what it can do, its engine and its parts.</summary>
+/// <summary>A car from the side, with its stats, its engine and its parts.</summary>
 public sealed class UICarOverview : UIElement
 {
     public UICarBay bay;

@@ -1,10 +1,10 @@
 using Career;
 
-/// <summary>What a department's tab tells at one look: being built, finished, behind its department, or worn.</summary>
+/// <summary>The state of a part on its department's tab: being built, finished, below the department's level, or worn.</summary>
 public sealed class UIPartToggleInfo : UIElement
 {
     public Icon marker;
-    /// <summary>Hangs below the tab: beside three names there is no room.</summary>
+    /// <summary>The remaining time is below the tab, because there is no room beside the names of three departments.</summary>
     public Label timeRemaining;
     private PartType partType;
     private BuildingPart? mBuildingPart;

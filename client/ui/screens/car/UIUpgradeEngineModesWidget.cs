@@ -126,7 +126,7 @@ public sealed class UIEngineModeSlotToggle : UIElement
         : first is EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge ? Texts.ModesForAttack : Texts.ModesForRacing;
 }
 
-/// <summary>One mode: what it does to power, fuel and the car, and who runs it.</summary>
+/// <summary>One engine mode: its effect on power, fuel and the car, and which cars use it.</summary>
 public sealed class UIEngineModeSlotEntry : UIElement
 {
     public Icon engineModeIcon;
@@ -155,7 +155,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
                 var at = car;
                 row.Put("Driver", out toggleCars[car]).Size(56, 56).Clipped(28);
                 new Ui(toggleCars[car].Node).Put("Head", out _heads[car]).Fill();
-                // Pressed again, it is still chosen.
+                // If the player presses a chosen mode again, it stays chosen.
                 toggleCars[car].Changed.Add(_ => _onChoose(at));
             }
         }, 8, Align.End).Right(16, 16, 120, 56);
@@ -165,7 +165,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
         (hqLocked.Wrap, hqLocked.MaxLines) = (true, 2);
     }
 
-    /// <param name="runs">Whether it is chosen for car 1 and car 2.</param>
+    /// <param name="runs">Whether the mode is chosen for car 1 and for car 2.</param>
     public void Setup(EngineInventoryItem engine, int slot, int choice, EngineMode mode, bool[] runs, Action<int, int, int> choose)
     {
         _onChoose = car => choose(car, slot, choice);
@@ -181,7 +181,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
         modeDescriptionText.SetLocalisedText(SimLocalisation.GetEningeModeDescriptionID(mode));
         engineInfo.Setup(mode);
         engineInfo.SetActive(open);
-        // There is something to choose once all modes of a slot are open.
+        // The player can only choose once all modes of the slot are unlocked.
         var modes = engine.allEngineModes[slot].Ids.Length;
         var switchable = modes > 1 && Enumerable.Range(1, modes - 1).All(other => engine.IsEngineModeSlotUnlocked(slot, other));
         for (var car = 0; car < toggleCars.Length; car++)
@@ -205,7 +205,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
     }
 }
 
-/// <summary>What a mode does to power, fuel and the car, side by side.</summary>
+/// <summary>The effects of an engine mode on power, fuel and the car, side by side.</summary>
 public sealed class UIEngineModeFacts : UIElement
 {
     public Label powerText, fuelBurnRateText, carWearText;

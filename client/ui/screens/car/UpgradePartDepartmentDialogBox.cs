@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A department can rise several levels at once, as far as they are open.</summary>
+/// <summary>Lets the player choose by how many levels to upgrade a part department at once, as far as they are unlocked.</summary>
 public class UpgradePartDepartmentDialogBox : UIDialogBox
 {
     /// <summary>

@@ -18,7 +18,7 @@ public static class Workshop
         return Unlocks.IsUnlocked(level.UnlockSeries, (int)level.UnlockClass, progress.currentSeriesID, (int)progress.highestClass);
     }
 
-    /// <summary>Where a level opens that is still locked.</summary>
+    /// <summary>Writes which tier and class unlock a level that is still locked.</summary>
     public static void SayWhereOpens(this Label label, PartBalanceData locked, int level)
     {
         var (series, place) = UIDriver.FirstPlaceOpen(locked.UnlockSeries, (int)locked.UnlockClass);
@@ -38,11 +38,11 @@ public static class Workshop
     /// <summary>Whether a part is finished but not fitted yet.</summary>
     public static bool IsFinished(PartType part) => Game.instance.partsManager.GetBuildingPart(part) is { } building && PartsManager.GetBuildTimeRemaining(building) <= TimeSpan.Zero;
 
-    /// <summary>The car that gains most by a new part.</summary>
+    /// <summary>The index of the car that would benefit most from a new part.</summary>
     public static int WeakerCar(PartType part) =>
         Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => Game.instance.partsManager.carParts.GetPart(car, part) is { } fitted ? (fitted.performance, fitted.reliability) : default);
 
-    /// <summary>The tier from which on engines are developed.</summary>
+    /// <summary>The first tier in which the player can upgrade engines.</summary>
     public static int EnginesOpenAt => Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
     public static bool DevelopsEngines => Game.instance.player.playerChampionshipData.currentSeriesID >= EnginesOpenAt;
 

@@ -41,7 +41,7 @@ public sealed class WornPartsDriverWidget : UIElement
     }
 }
 
-/// <summary>A part and its two figures; what has worn shows its loss and can be chosen.</summary>
+/// <summary>A part with its two stats. A worn stat shows its loss, and can be chosen for repair.</summary>
 public sealed class UIWornPart : UIElement
 {
     public MachineStage picture;
@@ -92,7 +92,7 @@ public sealed class UIWornPart : UIElement
     }
 }
 
-/// <summary>One figure of a part: what it is, what the race took, and what the engineer would add.</summary>
+/// <summary>One stat of a part: its value, the wear from the last race, and how much the engineer would add.</summary>
 public sealed class UIWornStat : UIElement
 {
     public Toggle toggle;

@@ -1,4 +1,4 @@
-/// <summary>Explains the competition that the player looks at.</summary>
+/// <summary>Explains the competition whose page is open.</summary>
 public class ChampionshipOverviewDialogBox : UIDialogBox
 {
     public UIChampionship championship;

@@ -1,7 +1,7 @@
 using System.Globalization;
 using Career;
 
-/// <summary>The player's lasting group: founds one, takes an invitation to one, shows who is in it, and leaves it.</summary>
+/// <summary>The page for the player's permanent group: he can found one, accept an invitation, see the members, or leave.</summary>
 public class ConstructorScreen : UIScreen
 {
     public enum State
@@ -258,7 +258,7 @@ public class GroupInviteEntry : UIElement
     }
 }
 
-/// <summary>Gives the new group its name.</summary>
+/// <summary>A form in which the player names a new group and founds it.</summary>
 public class CreateGroupWidget : UIElement
 {
     public Button createButton, cancelButton;

@@ -202,7 +202,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     // ---- Into a room ----
 
-    /// <param name="inPostCreateLobbyAction">Done once the room is open.</param>
+    /// <param name="inPostCreateLobbyAction">Called once the room is open.</param>
     public void CreateLobby(Action? inPostCreateLobbyAction)
     {
         PostRaceRewards.ShowPendingResult(() =>
@@ -233,7 +233,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         var post = mPostAction;
         mPostAction = null;
         post?.Invoke();
-        // Back leads home from the room, not here.
+        // From the room, the back button leads to the home screen, not to this page.
         dontAddToBackStack = true;
         // The field is cleared for the next code.
         UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade, inScreenChangingAction: () => lobbyCode.Text = "");

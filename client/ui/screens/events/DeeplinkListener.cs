@@ -77,7 +77,7 @@ public sealed class DeeplinkListener : Component
         if (!AreRoomsOpen && Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender) FacebookFriendsManager.NoteReferrer(sender);
         Run(OnceAtHome());
 
-        // The day's presents and whatever else home has to say come first.
+        // Waits until the home screen has shown the daily rewards and all other messages.
         static IEnumerator<Wait> OnceAtHome()
         {
             yield return Wait.Until(() => UIManager.InstanceExists && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogs }

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A friend calls the player to a race.</summary>
+/// <summary>Tells the player that a friend has invited him to a race.</summary>
 public class FriendsInviteDialogBox : UIDialogBox
 {
     public Label message;

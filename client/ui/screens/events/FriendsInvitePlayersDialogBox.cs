@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Whom to call into the room.</summary>
+/// <summary>Lists the friends whom the player can invite into his room.</summary>
 public class FriendsInvitePlayersDialogBox : UIDialogBox
 {
     public FriendsListAdapter friendsList;

@@ -14,7 +14,7 @@ public class FriendsLobbyReconnectDialogBox : UIDialogBox
     public void Show()
     {
         title.SetLocalisedText(Texts.ReconnectTitle);
-        // The reason of the last try stays until there is another one.
+        // If the dialog is already open, it keeps its text, which says why the last attempt failed.
         if (IsActive()) return;
         description.SetLocalisedText(Texts.ReconnectInfo);
         Open();

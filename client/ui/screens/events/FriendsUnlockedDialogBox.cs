@@ -1,4 +1,4 @@
-/// <summary>From the second tier on friends can race each other.</summary>
+/// <summary>Tells the player that he can race with friends from now on. The second tier unlocks this.</summary>
 public class FriendsUnlockedDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.Notice(dialog =>

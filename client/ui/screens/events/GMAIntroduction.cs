@@ -1,4 +1,4 @@
-/// <summary>Says at the first visit what the teams vote on, and what comes of it.</summary>
+/// <summary>Explains the teams' votes on strategies when the player first visits the governing body's page.</summary>
 public sealed class GMAIntroduction : PageIntroduction
 {
     public const int Number = 1_911_701;

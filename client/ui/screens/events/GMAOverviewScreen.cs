@@ -2,7 +2,7 @@ using SkiaSharp;
 using BanType = GmaManager.BanType;
 using VoteState = GmaManager.VoteState;
 
-/// <summary>What the governing body asks all teams this week, and what it has banned.</summary>
+/// <summary>The governing body's page: this week's vote, and the strategies that are banned.</summary>
 public class GMAOverviewScreen : UIScreen
 {
     public enum Page { PublicVote, Tier7 }
@@ -10,7 +10,7 @@ public class GMAOverviewScreen : UIScreen
     public const int MaxPicks = 10;
     private const int TopTier = 6;
 
-    /// <summary>The two options, wherever their shares are shown.</summary>
+    /// <summary>The colours of the two options in the vote.</summary>
     public static readonly SKColor[] OptionColours = [Theme.Hex("6CB6FF"), Theme.Hex("F2C14E")];
 
     public UIGMAVoteOptionWidget[] voteOptions;
@@ -220,20 +220,20 @@ public class GMAOverviewScreen : UIScreen
         if (a + b > 0) OnVoteCounts(a + (option == 0 ? 1 : 0), b + (option == 1 ? 1 : 0), true);
         voteCountedPopupObject.SetActive(true);
         ShowCounted(true);
-        // Others follow him: how many is counted elsewhere.
+        // Loads the vote counts again, because other players have voted, too.
         mHadPlayerVotedBeforeFetch = true;
         mGmaManager.FetchData(GmaManager.FetchType.VoteCounts);
     }
 
     private void OnVoteCounts(int a, int b, bool instant)
     {
-        // These were counted before the player's own vote, which shows already.
+        // Ignores counts from before the player's own vote, because the page already includes his vote.
         if (!instant && !mHadPlayerVotedBeforeFetch && mGmaManager.CurrentStratVoted != null) return;
         var share = a + b == 0 ? .5f : b / (float)(a + b);
         if (instant)
         {
             mRadialFillLerp.SetValue(share, AnimatedFloat.Animation.DontAnimate, 0, 0, EasingUtility.Easing.Linear);
-            // The next counts may come before a frame has drawn these.
+            // The chart is also set here, because the next counts may arrive before a frame has drawn these.
             optionBRadial.FillAmount = share;
         }
         else mRadialFillLerp.SetValue(optionBRadial.FillAmount, share, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);

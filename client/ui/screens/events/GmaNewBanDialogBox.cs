@@ -1,6 +1,6 @@
 using BanType = GmaManager.BanType;
 
-/// <summary>From today a strategy may not be used: which one, and who wanted it so.</summary>
+/// <summary>Tells the player which strategy is banned from today, and who had it banned.</summary>
 public class GmaNewBanDialogBox : UIDialogBox
 {
     public Label titleText, descriptionText;

@@ -96,7 +96,7 @@ public class UITier7BannedStrategy : UIStrategy
         bannerTypeObjects = [banner, own];
     }
 
-    /// <summary>As many as there is room for.</summary>
+    /// <summary>Shows as many banned strategies as there are rows.</summary>
     public static void Show(UITier7BannedStrategy[] rows, GmaBannedT7Strat[] picks) => Ui.Fill(rows, picks, (row, pick) => row.Setup(pick));
 
     public void Setup(GmaBannedT7Strat stratData)
@@ -114,7 +114,9 @@ public class UITier7BannedStrategy : UIStrategy
         teamLogo.Setup(id, profile.AvatarUrl, VIPManager.GetVIPStatusFromTags(profile.Tags));
     }
 
-    /// <summary>Names that may not be shown are replaced, for one team always by the same.</summary>
+    /// <summary>
+    /// The name of the team that had a strategy banned. A name that may not be shown is replaced, always by the same one for a team.
+    /// </summary>
     public static string NameOf(GmaBannedT7Strat pick)
     {
         var me = MultiplayerClient.instance.data;

@@ -8,11 +8,11 @@ public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook L
     /// <summary>The ID of the player whose card opens when the row is pressed.</summary>
     public string PlayerId { get; init; } = "";
 
-    /// <summary>How the team shows itself.</summary>
+    /// <summary>The team's profile card, as other players see it.</summary>
     public PlayerCard Card { get => field ?? new(Team, "", Logo, CosmeticLooks.Banner("", Logo)) { Id = PlayerId }; init; }
 }
 
-/// <summary>One board: its rows from the leader on, and at the foot the player's own.</summary>
+/// <summary>One leaderboard: its rows from the leader down, and the player's own row at the bottom.</summary>
 public class LeaderboardPanel : UIElement
 {
     public LeaderboardList entries;
@@ -22,7 +22,7 @@ public class LeaderboardPanel : UIElement
 
     private bool mIsCutOff;
 
-    /// <summary>Called when the connection is back, to repeat what couldn't be asked for without it.</summary>
+    /// <summary>Called when the player is online again, so that the page can repeat requests that failed.</summary>
     public Action IsBackOnline { get; set; } = () => { };
 
     protected override void Layout(Ui ui)
@@ -75,7 +75,7 @@ public class LeaderboardEntry : UIElement
     public Toggle isPlayerContainer;
     public Button button;
 
-    /// <summary>What a team has raced today, where a tournament runs.</summary>
+    /// <summary>The icons for the races that a team has driven today; only used in a tournament.</summary>
     public Node races;
     public Node[] races_completed;
 

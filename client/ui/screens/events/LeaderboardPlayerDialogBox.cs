@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Who stands behind a name on a board: the team's card, its car, its drivers, and what it has done.</summary>
+/// <summary>Details of a team on a leaderboard: its profile card, its car, its drivers, and what it has achieved.</summary>
 public class LeaderboardPlayerDialogBox : UIDialogBox
 {
     public UIPlayerProfileCard profileWidget;
@@ -16,7 +16,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private Action? mOnPlayerDataLoaded;
     private Node mPanel = null!;
 
-    /// <summary>With the days of a tournament, and without.</summary>
+    /// <summary>The height of the dialog with the days of a tournament, and without them.</summary>
     private const float Tall = 596, Low = 544;
 
     protected override void Layout(Ui ui) => ui.WideDialog(912, Tall, dialog =>
@@ -95,7 +95,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         reportNameButton.Clicked.AddPermanent(OnReportName);
     }
 
-    /// <summary>Asks for the team and shows it once everything about it is there.</summary>
+    /// <summary>Requests a team's data from the backend, and shows the team once all of it has arrived.</summary>
     public static void Open(string id, string name, bool isTournament, string picture = "")
     {
         if (id.Length > 0 && UIManager.instance.dialogBoxManager.GetDialog<LeaderboardPlayerDialogBox>() is { } dialog) dialog.Setup(id, name, dialog.Show, isTournament, picture);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Who won the season before, with car and prize.</summary>
+/// <summary>The winner of the last season, with his car and his prize.</summary>
 public class LeaderboardLastSeasonWinner : UIElement
 {
     public CarViewImage carRender;
@@ -12,7 +12,9 @@ public class LeaderboardLastSeasonWinner : UIElement
     /// <summary>The cars of other players who have won, by player ID; null until the backend has answered.</summary>
     private readonly Dictionary<string, LiveryPropertiesEntry?> _cars = [];
 
-    /// <summary>By board: the winner's row, and his car where it is known; none before the first season has ended.</summary>
+    /// <summary>
+    /// Finds the last season's winner of a leaderboard: his row and, if it is known, his car; null before the first season has ended.
+    /// </summary>
     public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> Winner { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetLastWinner(type);
 
     protected override void Layout(Ui ui)
@@ -36,7 +38,7 @@ public class LeaderboardLastSeasonWinner : UIElement
         });
     }
 
-    /// <summary>The league has another winner than the world.</summary>
+    /// <summary>Shows the last season's winner of this leaderboard.</summary>
     public void Setup(LeaderboardType board)
     {
         var winner = Winner(board);
@@ -61,7 +63,7 @@ public class LeaderboardLastSeasonWinner : UIElement
     }
 }
 
-/// <summary>Gold, silver and bronze for the first three.</summary>
+/// <summary>A gold, silver or bronze medal for the first three places.</summary>
 public sealed class Medal : Graphic
 {
     public int Place { get; set { if (field != value) { field = value; Repaint(); } } } = -1;
@@ -76,11 +78,11 @@ public sealed class Medal : Graphic
 /// <param name="Way">Up a league (1) or down (-1).</param>
 public sealed record BoardBracket(string Name, long Money, bool IsPlayers, int Way, int Tokens = 0)
 {
-    /// <summary>A text on the liveries, logos and other cosmetic items that it brings.</summary>
+    /// <summary>A text on the cosmetic prizes, such as liveries and logos.</summary>
     public string Looks { get; init; } = "";
 }
 
-/// <summary>What each part of the board earns at the season's end, and where the player stands.</summary>
+/// <summary>The prizes for each range of places on a leaderboard, and the range that the player is in.</summary>
 public class LeaderboardRewardsPanel : UIElement
 {
     public LeaderboardRewardsPanelEntry[] entries;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>How the boards work, and what the best of each league win.</summary>
+/// <summary>Explains how the leaderboards work, and shows the prizes of each league.</summary>
 public class LeaderboardRulesDialogBox : UIDialogBox
 {
     /// <summary>Only the leagues have prizes to compare; other boards have nothing but rules.</summary>
@@ -73,7 +73,7 @@ public class LeaderboardRulesDialogBox : UIDialogBox
     }
 }
 
-/// <summary>A league and what its best win.</summary>
+/// <summary>A league and its prizes.</summary>
 public class LeaderboardRulesPopupPrizeEntry : UIElement
 {
     public LeaderboardTierPanel tierPanel;

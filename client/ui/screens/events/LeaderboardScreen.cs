@@ -23,7 +23,7 @@ public class LeaderboardScreen : UIScreen
     private Node mHeads = null!;
     public Label noFriends;
 
-    /// <summary>What the rows leave to last season's winner and the prizes.</summary>
+    /// <summary>The width beside the rows, for last season's winner and the prizes.</summary>
     private const float Beside = 464;
 
     private State mState;
@@ -115,7 +115,7 @@ public class LeaderboardScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        // The week may end while somebody looks at its boards.
+        // The leaderboards' week may end while the player looks at them.
         if (Game.instance.endSeasonRewards.isOutOfDate) Game.instance.endSeasonRewards.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
         // When the event ends, its board closes.
         if (mEvent != null && mEvent != EventHeld) StepBack();
@@ -181,7 +181,7 @@ public class LeaderboardScreen : UIScreen
 
 public enum LeaderboardType { League, Global, Friends, Event, GlobalPos, Masters, MastersFriends, HallOfFame }
 
-/// <summary>While the prizes of the last week are being reckoned: how long that takes. Then the backend is asked again.</summary>
+/// <summary>Shown while the backend calculates last week's prizes, with the remaining time. The backend is then asked again.</summary>
 public sealed class SeasonRewardsCalculatingPanel : UIElement
 {
     public UITextCountdown countdown;

@@ -63,7 +63,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     public override void OnEnter()
     {
         base.OnEnter();
-        // Pages with sample data have no room behind them.
+        // Only in the real game, because a page with sample data isn't connected to a room.
         if (App.IsActive()) Enter();
     }
 
@@ -162,7 +162,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         ShowMissing(host ? raceButton.Label : notReady, late);
     }
 
-    /// <summary>The host reads on his button whom the room waits for, the others above theirs.</summary>
+    /// <summary>Says which team the room waits for or, if there are several, how many. The host sees this on his button to start the race.</summary>
     private static void ShowMissing(Label label, LobbyPlace[] late)
     {
         if (late is [{ Mine: true }]) label.SetLocalisedText(Texts.WaitingForYou);
@@ -239,7 +239,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         }
         if (mStartsRace && !Rooms.lobbyManager.actionManager.startRaceAction.IsRunning)
             (isOff, mStartsRace) = (true, false);
-        // Says so, unless there is a message already about who has left, which explains it, too.
+        // Tells the player that the race is off, unless a message about who has left already explains it.
         if (isOff && Dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } notice && !notice.IsActive()) notice.Tell(Texts.RaceCancelledTitle, false);
     }
 

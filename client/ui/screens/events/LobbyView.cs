@@ -61,7 +61,7 @@ public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, str
     }
 }
 
-/// <summary>What friends have settled, in words.</summary>
+/// <summary>Texts for the settings of a race with friends.</summary>
 public static class LobbyTexts
 {
     public static string Weather(PlayWithFriends_RaceDetails.WeatherSetup weather) => Localisation.Localise(weather switch
@@ -107,7 +107,7 @@ internal static class LobbyHostTier
 {
     private static string Host => PlayWithFriends.instance.lobbyManager.groupManager.GetSlots_Real()[0].playfabID;
 
-    /// <summary>0 until it is known.</summary>
+    /// <summary>The host's tier, counted from 1; 0 until it is known.</summary>
     public static int Now => Services.Current.LobbyHost is var (id, tier) && id == Host ? tier : 0;
 
     /// <summary>Call in each frame in the room: asks for the tier once for each host.</summary>

@@ -195,7 +195,7 @@ public class UITournamentDay : UIElement
         if (mCircuit != null) UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()?.Show(mCircuit);
     }
 
-    /// <summary>Asks the player first, because his team will then enter the next race automatically.</summary>
+    /// <summary>Asks the player to confirm, because his team will then enter the next race automatically.</summary>
     private void OnNotify(bool on)
     {
         if (on) UIManager.instance.dialogBoxManager.GetDialog<MastersNotificationDialogBox>()?.Show(null,

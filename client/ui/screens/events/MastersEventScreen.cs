@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// The week's tournament: today's circuit fills the page, the other days stand below it in their order. At the right is what
-/// it has brought so far, and the car that its tokens can buy.
+/// The week's tournament: today's circuit fills the page, with all days in a row below it. At the
+/// right are the player's results so far, and the car that he can buy with tournament tokens.
 /// </summary>
 public class MastersEventScreen : UIScreen
 {
@@ -95,7 +95,7 @@ public class MastersEventScreen : UIScreen
     {
         if (Tournament.TournamentActive) return false;
         dontAddToBackStack = true;
-        // Only once, because the shop may take a while to load.
+        // Opens the shop only once, because it may take a while to load.
         if (UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.ChangeScreen(UIScreenType.MastersStoreScreen);
         return true;
     }
@@ -254,7 +254,7 @@ public sealed class GridSlot : Graphic
     }
 }
 
-/// <summary>A day in the tournament's row. Today's is light, what is past says what it brought.</summary>
+/// <summary>One day in the tournament's row of days. Today is light, and past days show their results.</summary>
 public class UIDayEntry : UIElement
 {
     public Toggle toggle;
@@ -277,7 +277,7 @@ public class UIDayEntry : UIElement
         else if (entryDay < currentDay) result.SetLocalisedText(Texts.NotRaced);
     }
 
-    /// <summary>A day of an event keeps no results.</summary>
+    /// <summary>Shows a day of an event, which has no results of its own.</summary>
     public void Setup(Circuit? circuit, int currentDay, int entryDay)
     {
         dayText.SetLocalisedText(Texts.DayNumber, entryDay + 1);

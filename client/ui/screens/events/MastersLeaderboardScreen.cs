@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Where the teams stand in the tournament, and which part of the board wins what.</summary>
+/// <summary>The tournament's leaderboard, with the prizes for each range of places.</summary>
 public class MastersLeaderboardScreen : UIScreen
 {
     public LeaderboardPanel leaderboards;
@@ -15,7 +15,7 @@ public class MastersLeaderboardScreen : UIScreen
     private LeaderboardType mPreviousLeaderboard;
     private int mAskedDay;
 
-    /// <summary>What the rows leave to the brackets.</summary>
+    /// <summary>The width beside the rows, for the prizes.</summary>
     private const float Beside = 440;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
@@ -137,7 +137,7 @@ public class MastersLeaderboardScreen : UIScreen
     }
 }
 
-/// <summary>The parts of the board, best first, and the one that the player has reached.</summary>
+/// <summary>The prizes for each range of places, the best first, and the range that the player is in.</summary>
 public class MastersLeaderboardBracketWidget : UIElement
 {
     public MastersLeaderboardBracketEntry[] entries;
@@ -151,7 +151,7 @@ public class MastersLeaderboardBracketWidget : UIElement
         new Ui(mView.Content).Column(list => entries = list.Many<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count), 3).Fill();
     }
 
-    /// <summary>The rows share the height. Where it doesn't suffice they scroll.</summary>
+    /// <summary>The rows share the height of the panel. If it is too low for them, they scroll.</summary>
     protected override void OnLateFrame() => mView.Content.Rect.Height = Math.Max(mView.Node.Rect.Height, Min);
 
     public void Setup()

@@ -1,4 +1,4 @@
-/// <summary>Asks before the team is entered for a race by itself.</summary>
+/// <summary>Asks the player whether his team should enter the tournament's next race automatically.</summary>
 public class MastersNotificationDialogBox : QuestionDialogBox
 {
     protected override void Layout(Ui ui) => ui.Question(dialog =>

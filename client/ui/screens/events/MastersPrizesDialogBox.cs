@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>What each part of the tournament's board wins at its end.</summary>
+/// <summary>The prizes for each range of places in the tournament.</summary>
 public class MastersPrizesDialogBox : UIDialogBox
 {
     public UITournamentRewardsWidget[] rewards;
@@ -27,7 +27,7 @@ public class MastersPrizesDialogBox : UIDialogBox
     }
 }
 
-/// <summary>One part of the board and all that it wins; the player's own is light.</summary>
+/// <summary>A range of places and all its prizes. The range that the player is in is light.</summary>
 public class UITournamentRewardsWidget : UIElement
 {
     private const int Max = 5;

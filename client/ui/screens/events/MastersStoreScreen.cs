@@ -68,7 +68,7 @@ public class MastersStoreScreen : UIScreen
     public void SetupLongStore() => longStore.Setup(StoreType.Long, RefreshPurchaseItems);
     public void SetupShortStore() => shortStore.Setup(StoreType.Short, RefreshPurchaseItems);
 
-    /// <summary>What was bought makes other things too dear.</summary>
+    /// <summary>Updates all offers after a purchase, because the player may have too few tokens for them now.</summary>
     public void RefreshPurchaseItems()
     {
         longStore.RefreshInteractiveState();
@@ -76,7 +76,7 @@ public class MastersStoreScreen : UIScreen
     }
 }
 
-/// <summary>One of the tournament's two shops: a livery, some small things, and the time until it changes.</summary>
+/// <summary>One of the tournament's two shops: a livery, some smaller items, and the time until the offers change.</summary>
 public class MastersStoreScreenStore : UIElement
 {
     private const string ICON = "PlayerLogo", COLOR = "Colour";

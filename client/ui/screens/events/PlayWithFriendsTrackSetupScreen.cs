@@ -2,7 +2,10 @@ using Career;
 using RaceLength = PlayWithFriends_RaceDetails.RaceLength;
 using WeatherSetup = PlayWithFriends_RaceDetails.WeatherSetup;
 
-/// <summary>The host settles the race: all circuits by their outline, a surprise among them, and beside them weather, length and field.</summary>
+/// <summary>
+/// Lets the host of a room choose the circuit, the weather, the length
+/// and the field of a race with friends. The circuit can be a mystery.
+/// </summary>
 public class PlayWithFriendsTrackSetupScreen : UIScreen
 {
     private const float Fade = .5f;
@@ -226,7 +229,7 @@ public class TrackSetupCircuitListAdapter : UIElement
     private GridGroup _grid = null!;
     private readonly List<UICircuitData> _tiles = [];
 
-    /// <summary>Told which circuit, and whether it is the surprise.</summary>
+    /// <summary>Called with the chosen circuit, and with true if it is the mystery circuit.</summary>
     public Action<int, bool>? Chosen { get; set; }
 
     protected override void Layout(Ui ui) => ui.Scroll(out view, list => list.Grid(_ => { }, 140, 112, Columns, 12, stretch: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
@@ -252,7 +255,7 @@ public class TrackSetupCircuitListAdapter : UIElement
     }
 }
 
-/// <summary>A circuit by its line, name and country.</summary>
+/// <summary>A circuit in the list: its outline, name and country.</summary>
 public class UICircuitData : UIElement
 {
     public Toggle toggle;

@@ -34,7 +34,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         dontAddToBackStack = true;
         mStep.SetLocalisedText(Texts.FindingRoom);
         if (!App.IsActive()) return;
-        // A link can be followed from anywhere, whatever was open there.
+        // Closes all dialogs, because the player can follow a link from any page.
         UIManager.instance.dialogBoxManager.CloseAll();
         mOwnRoom = PlayWithFriends.IsPlayerInLobby() ? Rooms.dataManager.GetUniqueCode() : "";
         // From now on, updates from the old room are ignored: if it removed the player now, he would wait on this page for ever.
@@ -70,7 +70,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(GoElsewhere);
     }
 
-    /// <summary>Into a race that still runs, or home.</summary>
+    /// <summary>Takes the player back to a race that is still running, or else to the home screen.</summary>
     private static void GoElsewhere()
     {
         if (!MultiplayerClient.instance.reconnect.TryTriggerNormalReconnect()) MultiplayerManager.GoToFrontend();

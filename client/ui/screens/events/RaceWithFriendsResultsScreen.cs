@@ -127,7 +127,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
     }
 }
 
-/// <summary>A team's row. Its points run out behind the name in the team's colour, so that one look compares them all.</summary>
+/// <summary>A team's row. The length of the band in the team's colour shows its points.</summary>
 public class UIRaceWithFriendsResultsTeam : UIElement
 {
     /// <summary>The width that the team's colour has without any points: place and badge are always on it.</summary>

@@ -73,7 +73,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         Pass.TryUpdateSeasonPassData(true);
     }
 
-    /// <summary>Closed only when the reward has arrived.</summary>
+    /// <summary>The player can't close the dialog while his reward is being collected.</summary>
     public override void OnBackButton()
     {
         if (!mIsClaiming) Hide();

@@ -85,7 +85,7 @@ public class SeasonPassScreen : UIScreen
         base.OnUpdate();
         var left = Pass.GetSeasonPassEndTimeSpan();
         if (!left.IsNewSecond(ref _lastSecond)) return;
-        // A membership may end here, too.
+        // The player's membership may begin or end while the page is open.
         if (vip.ActiveSelf == Game.instance.vipManager.HasVIPToken()) Refresh();
         timer.SetActive(left > TimeSpan.Zero);
         if (left > TimeSpan.Zero) GameUtility.FormatTimeSpan(left, timerLabel);
@@ -117,7 +117,7 @@ public class SeasonPassScreen : UIScreen
         }
     }
 
-    /// <summary>The last livery on the road stands before the sun.</summary>
+    /// <summary>Shows the car with the last livery of the pass in front of the sun.</summary>
     private void ShowPrize(SeasonPassDataEntry pass)
     {
         var at = pass.premiumRewards.FindLastIndex(rewards => rewards is [{ reward.rewardType: GlobalPlayerReward.RewardType.Livery }, ..]);
@@ -129,7 +129,7 @@ public class SeasonPassScreen : UIScreen
         prize.Text = Localisation.Pair(Localisation.Format(Texts.Level, at), Localisation.Localise(livery.NameCVNID));
     }
 
-    /// <summary>A livery from all sides, before it is won.</summary>
+    /// <summary>Opens a preview that shows a livery from all sides, before the player has won it.</summary>
     public static void Preview(LiveryPropertiesEntry? livery)
     {
         if (livery != null && CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } vehicle)
@@ -144,7 +144,7 @@ public class SeasonPassScreen : UIScreen
         if (reward != null) button.Clicked.Add(() => Preview(CarRenderManager.instance.GetLivery(reward.reward.rewardValue)));
     }
 
-    /// <summary>What was collected last still shows at the left.</summary>
+    /// <summary>Scrolls to the level that the player has reached, with the rewards before it still visible on the left.</summary>
     private IEnumerator<Wait> ScrollToLevel(int reached)
     {
         yield return Wait.EndOfFrame;
@@ -172,7 +172,7 @@ public class UISeasonPassLevelEntry : UIElement
         ui.IconButton(out freePreview, "paint", 32, ButtonKind.Bare).At(2, 170, 32, 32);
     }
 
-    /// <param name="level">0 is the start, whose rewards wait for everybody.</param>
+    /// <param name="level">0 for the start of the road, whose rewards need no progress in the pass.</param>
     public void Setup(int level, int reached, float progress)
     {
         (_road.Level, _road.Filled, _road.IsLast) = (level, level < reached ? 1 : level == reached ? progress : 0, level == reached - 1);
@@ -240,7 +240,7 @@ public sealed record PassBackground(SKColor[] Sky, SKColor Core, SKColor Rim, Pa
     public enum Air { Clear, Stars, Leaves, Snow }
 }
 
-/// <summary>How each pass looks. Like the passes, the looks take turns.</summary>
+/// <summary>The backgrounds of the season passes, which are used in turn.</summary>
 public static class UISeasonPassData
 {
     private static readonly PassBackground[] Backgrounds =
@@ -262,7 +262,7 @@ public sealed class SunStage : CachedGraphic
 {
     public PassBackground Look { get; set { if (field != value) { field = value; Invalidate(); } } } = UISeasonPassData.GetBackground(1);
 
-    /// <summary>Where the sun sets, in shares of the page.</summary>
+    /// <summary>The centre of the sun, as a fraction of the page's width and height.</summary>
     public float X { get; set; } = .71f;
     public float Y { get; set; } = .34f;
     public float Radius { get; set; } = 172;

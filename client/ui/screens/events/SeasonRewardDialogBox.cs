@@ -58,7 +58,7 @@ public class SeasonRewardDialogBox : UIDialogBox
         seasonWinner.SetActive(false);
         ShowBoard(true, LeaderboardType.League);
         Open();
-        // The boards may still be those of the week before.
+        // Loads the leaderboards again, because they may still be last week's.
         Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { }, force: true);
         return true;
     }

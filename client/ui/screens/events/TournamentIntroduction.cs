@@ -1,4 +1,4 @@
-/// <summary>Says at the first visit how a tournament goes.</summary>
+/// <summary>Explains how a tournament works when the player first visits its page.</summary>
 public sealed class TournamentIntroduction : PageIntroduction
 {
     public const int Number = 1_910_401;

@@ -22,7 +22,7 @@ public sealed class TournamentWinnerScene : UIElement
 
     public static string PictureFolder => Path.Combine(World.Current.Options.DataFolder!, Folder);
 
-    /// <summary>In front of everything, until the last picture is taken.</summary>
+    /// <summary>Opens the scene in front of everything else, where it stays until the last picture is taken.</summary>
     public static TournamentWinnerScene Open()
     {
         var root = UIScenes.NewCanvas(nameof(TournamentWinnerScene), null, UIScenes.Fade);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The way to the event that is held now, or the time until the next one.</summary>
+/// <summary>The button to the current event, or the time until the next one.</summary>
 public class UIEventRace : RaceKind
 {
     private const int Features = 4;
@@ -73,7 +73,7 @@ public class UIEventRace : RaceKind
     {
         base.OnFrame();
         if (!Game.IsActive()) return;
-        // Each day has its own circuit.
+        // Each day of the event has its own circuit, so the button is updated.
         if (Events.GetEventData() != mShown) Setup();
         endTimeContainer.SetActive(Events.GetEventEndTimeSpan() > TimeSpan.Zero);
         if (endTimeContainer.ActiveSelf) GameUtility.FormatTimeSpan(Events.GetEventEndTimeSpan(), endTime);
@@ -81,7 +81,7 @@ public class UIEventRace : RaceKind
     }
 }
 
-/// <summary>One thing that is special about an event.</summary>
+/// <summary>One special feature of an event.</summary>
 public class UIEventFeatureEntry : UIElement
 {
     public Label label;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>One friend: his badge, his tier, and when he was last here.</summary>
+/// <summary>One friend: his badge, his tier, and when he was last online.</summary>
 public abstract class UIFriend : UIElement
 {
     public const float RowHeight = 66;

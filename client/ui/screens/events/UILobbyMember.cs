@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The ten places, as cars stand on a grid.</summary>
+/// <summary>The ten places in a room of friends, laid out like a starting grid.</summary>
 public class UILobbyMembersDetails : UIElement
 {
     public UILobbyMember[] members;
@@ -36,7 +36,7 @@ public class UILobbyMembersDetails : UIElement
     }
 }
 
-/// <summary>How many are ready, of how many.</summary>
+/// <summary>How many players in the room are ready, and how many there are.</summary>
 public class UILobbyMembersReady : UIElement
 {
     public Label count;
@@ -82,13 +82,13 @@ public class UILobbyMember : UIElement
             }, 6, Align.Centre).AlongBottom(18, 18, 10, 4);
         }).Fill(6, 0);
         displayName.Plain = true;
-        // Before the emblem, which can have a frame or be a picture.
+        // The number and the icons are drawn in front of the team's badge, which can have a frame or be a picture.
         ui.Text(out _number, "", TextStyles.LiveL, TextColour.Soft).At(16, 12, 40, 26);
         ui.Icon(out hostIcon, "crown", 18, TextColour.Soft).At(40, 15, 18, 18);
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Bare).Right(0, 8, 32, 32);
         ui.Icon("helmet", 44, TextColour.Faint).Fill(6, 30, 0, 66).As(out _computer);
         ui.Button(out inviteButton, Texts.InviteToPlace).AlongBottom(44, 16, 16, 10);
-        // Above the number and the button that removes a player.
+        // The chat line is drawn over the number and the button that removes a player.
         ui.Add(out chat).AlongTop(26, -14, -12, -12);
         infoButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(playfabID, _place.Name, false, _place.Picture));
         kickButton.Clicked.AddPermanent(OnKickButton);

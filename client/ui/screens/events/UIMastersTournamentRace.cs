@@ -1,4 +1,4 @@
-/// <summary>The way to the tournament: today's circuit and who leads; between two tournaments the way to its shop.</summary>
+/// <summary>The button to the tournament, with today's circuit and the leaders. Between two tournaments, it leads to the tournament's shop.</summary>
 public class UIMastersTournamentRace : RaceKind
 {
     private const int Leaders = 3;

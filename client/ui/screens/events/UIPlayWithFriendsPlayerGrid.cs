@@ -1,4 +1,4 @@
-/// <summary>Who races, while the circuit loads: the room's ten places, two side by side.</summary>
+/// <summary>Shows who takes part in a race with friends while the circuit loads: the room's ten places in two columns.</summary>
 public class UIPlayWithFriendsPlayerGrid : UIElement
 {
     private const float EntryHeight = 36, Gap = 4;
@@ -18,7 +18,7 @@ public class UIPlayWithFriendsPlayerGrid : UIElement
     }
 }
 
-/// <summary>A friend by badge and name, or a computer team. Where no computer races, the place stays empty.</summary>
+/// <summary>One place of the room: a friend with his badge and name, or a computer team. Without computer teams, free places stay empty.</summary>
 public class UIPlayWithFriendsPlayerEntry : UIElement
 {
     public Node backing, playerContainer, botContainer;

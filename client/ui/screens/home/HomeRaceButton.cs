@@ -1,8 +1,8 @@
 using Notification = PopupNotificationQueue.NotificationType;
 
 /// <summary>
-/// The way into the races of one kind. While the player waits for one of them it counts down, and while he sits with
-/// friends it shows their room.
+/// The home screen's button for one kind of race. It counts down while the player
+/// waits for such a race, and shows the room while he is in one with friends.
 /// </summary>
 public class UIHomeScreenRaceButton : UIElement
 {
@@ -21,7 +21,7 @@ public class UIHomeScreenRaceButton : UIElement
     protected static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
     private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
 
-    /// <summary>A row: its name, and a flag while the player waits for it.</summary>
+    /// <summary>A row with the name of the kind of race, and a flag while the player waits for such a race.</summary>
     protected override void Layout(Ui ui)
     {
         ui.ClickableBox(out raceButton, row => row.Row(line =>
@@ -84,7 +84,9 @@ public class UIHomeScreenRaceButton : UIElement
         EnterChampionship();
     }
 
-    /// <summary>Opens the page for races with friends. Anything that would keep the team from racing has to be settled first.</summary>
+    /// <summary>
+    /// Opens the page for races with friends. If a ban has to be picked or a driver retrained first, the dialog for that opens instead.
+    /// </summary>
     public static void EnterFriends()
     {
         if (!MustPickBan() && !UIManager.instance.isChangingScreen && !IsRespecNeeded()) Open(UIScreenType.CreateLobbyScreen);
@@ -96,7 +98,10 @@ public class UIHomeScreenRaceButton : UIElement
         return Game.instance.gmaManager.PlayerHasUnassignedStrat;
     }
 
-    /// <summary>To the calendar. What must be settled first comes up, the most pressing before the others, and leads back here.</summary>
+    /// <summary>
+    /// Opens the calendar. If something has to be settled first, the dialog
+    /// for the most urgent thing opens instead, and leads back here.
+    /// </summary>
     private static void EnterChampionship()
     {
         if (MustPickBan()) return;
@@ -111,7 +116,7 @@ public class UIHomeScreenRaceButton : UIElement
         if (UIManager.instance is { isChangingScreen: false, canChangeScreen: true } ui) ui.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
     }
 
-    /// <summary>Whether the team may race as it is. What stands in its way is shown.</summary>
+    /// <summary>Whether the team can race now. If it can't, a dialog says why.</summary>
     public static bool IsTeamReady()
     {
         if (HasContractRunOut()) Dialogs.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
@@ -125,7 +130,7 @@ public class UIHomeScreenRaceButton : UIElement
     /// <summary>Whether a driver has a skill above the limit and has to be retrained first. If so, the dialog for it has been opened.</summary>
     public static bool IsRespecNeeded() => UpgradeCard.RespecDriverIfRequired(Game.instance.player.team.driver1, Game.instance.player.team.driver2, false);
 
-    // ---- And out again ----
+    // ---- Leaving the queue or the room ----
 
     public void OnCancelButton()
     {
@@ -140,7 +145,7 @@ public class UIHomeScreenRaceButton : UIElement
     public void OnLeaveLobbyButton() => PlayWithFriends.instance.lobbyManager.AskToLeave();
 }
 
-/// <summary>What a row of races is called.</summary>
+/// <summary>The icon, name and description on the button for a kind of race.</summary>
 public sealed class RaceKindWords : Component
 {
     private ButtonFace _face = null!;
@@ -150,7 +155,7 @@ public sealed class RaceKindWords : Component
     internal void Set(ButtonFace face, Icon icon, Label name, Label text)
     {
         (_face, _icon, _name, _text) = (face, icon, name, text);
-        // What can't be entered now looks like it.
+        // The name fades while the button is disabled.
         face.AddTinted(name, Theme.Bone);
     }
 
@@ -258,7 +263,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     }
 }
 
-/// <summary>Plays the two halves of the entries' entrance one after the other.</summary>
+/// <summary>Plays the entrance animation of the race buttons in two parts, one after the other.</summary>
 public class UIHomeScreenRaceButtonAnimEventHandler : Component
 {
     public Animator[] part1Animators = [], part2Animators = [];
@@ -273,7 +278,7 @@ public class UIHomeScreenRaceButtonAnimEventHandler : Component
     }
 }
 
-/// <summary>Leads to all kinds of races.</summary>
+/// <summary>The button to the page with all kinds of races.</summary>
 public class UIHomeScreenExhibitionButton : UIElement
 {
     public Button button;

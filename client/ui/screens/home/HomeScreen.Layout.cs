@@ -1,4 +1,4 @@
-/// <summary>How home is laid out: the car in the middle, the next race at the right, the team at the foot.</summary>
+/// <summary>The layout of the home screen: the car in the middle, the next race at the right, the team at the bottom.</summary>
 public partial class HomeScreen
 {
     private const int TournamentRacesPerDay = 2;
@@ -19,7 +19,7 @@ public partial class HomeScreen
         page.Ui.ClickableBox(out playerButton, _ => { }).At(16, 8, 672, 72);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
         new Ui(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
-        // With a background, because the frame that members have runs behind it.
+        // The crown has a background, because the frame that members have runs behind it.
         page.Ui.Box(plate =>
         {
             plate.Icon(out var crown, "crown").Fill(2, 2, 2, 2);
@@ -157,7 +157,7 @@ public partial class HomeScreen
         }, 6).Fill());
         var face = row.Node.Get<ButtonFace>()!;
         face.Bleed = 12;
-        // What can't be entered now looks like it.
+        // The icon and the title fade while the button is disabled.
         face.AddTinted(iconWidget, Theme.Hex(colour));
         face.AddTinted(title, Theme.Bone);
         text = about;

@@ -78,7 +78,7 @@ public partial class HomeScreen : UIScreen
         if (App.IsActive()) App.instance.OnStartupComplete();
     }
 
-    /// <returns>Whether the player stays here: a lesson that was broken off goes on elsewhere.</returns>
+    /// <returns>Whether the player stays on this page; false if an interrupted tutorial lesson continues on another one.</returns>
     private bool Arrive()
     {
         ShowCar();
@@ -126,7 +126,7 @@ public partial class HomeScreen : UIScreen
     {
         base.OnUpdate();
         if (!Game.IsActive()) return;
-        // The boards' week may turn while somebody is here, and with it the races are counted anew.
+        // If the leaderboards' week ends while the player is on this page, its results and the new counts are loaded.
         if (Game.instance.endSeasonRewards.isOutOfDate) AskAboutWeek();
         Game.instance.popupNotificationQueue.Update();
         presentWaits.Waiting = Game.instance.dailyLoginManager.isReadyToClaim;
@@ -134,7 +134,7 @@ public partial class HomeScreen : UIScreen
         if (!offers.OnUpdate()) return;
         storeDoor.Setup();
         ShowOffer();
-        // Their times run on.
+        // The buttons for the tournament and the event show remaining times, so they are updated.
         tournamentDoor.Refresh();
         ShowEvent(HomeEntries.Now().Newcomer);
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
@@ -214,7 +214,7 @@ public partial class HomeScreen : UIScreen
 
     // ---- What can be entered ----
 
-    /// <summary>Everything is read anew each time; nothing here remembers how things stood.</summary>
+    /// <summary>Sets up all buttons from the current state of the career.</summary>
     public void SetupButtons()
     {
         var rules = HomeEntries.Now();
@@ -278,7 +278,9 @@ public partial class HomeScreen : UIScreen
         else _career.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - CareerProgress.GetTotalChampionshipPoints(championship)));
     }
 
-    /// <summary>The way to this week's event stays open beside a tournament, whose entry takes the place of all other races.</summary>
+    /// <summary>
+    /// Shows the button for this week's event. It stays visible during a tournament, whose button replaces the one for all other races.
+    /// </summary>
     private void ShowEvent(bool newcomer)
     {
         var (events, running) = (Game.instance.eventManager, Game.instance.eventManager.IsEventRunning());
@@ -300,7 +302,7 @@ public partial class HomeScreen : UIScreen
 
     private void ShowTiles()
     {
-        // The trial has no ladder and no boards: what they say would be wrong.
+        // The tutorial's championship has neither a promotion nor leaderboards, so their buttons are hidden.
         var isTrial = CareerProgress.currentChampionship?.IsTutorialChampionship() == true;
         championshipWidget.SetActive(!isTrial);
         careerButton.SetActive(!isTrial);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The two drivers on the home screen, and whether one of them needs the player.</summary>
+/// <summary>The home screen's tile for the two drivers. It shows whether a contract has run out or a driver can level up.</summary>
 public class UIHomeScreenDrivers : Component
 {
     public const int NUM_DRIVERS = 2;
@@ -91,7 +91,7 @@ public sealed class UIHomeScreenStrategies : UIElement
     }
 }
 
-/// <summary>The cars on the home screen: how quick each of them is, and how the work on their parts or on an engine stands.</summary>
+/// <summary>The home screen's tile for the cars: their performance, and the progress of the work on parts and engines.</summary>
 public class UIHomeScreenCarButton : Component
 {
     public Tile tile;
@@ -124,7 +124,7 @@ public class UIHomeScreenCarButton : Component
     private static (bool IsBuilding, int Finished) State() => (!Game.instance.tutorialManager.tutorialFirstCoreLoop
         && Array.Exists(Kinds, static part => Game.instance.partsManager.GetBuildingPart(part) != null), Kinds.Count(Workshop.IsFinished));
 
-    /// <summary>A part that is finished while the page is open counts at once.</summary>
+    /// <summary>Updates the tile when a part is finished while the page is open.</summary>
     protected override void OnFrame()
     {
         if (Clock.Frame % 10 == 0 && Game.IsActiveAndComplete() && State() != _shown) Refresh();
@@ -157,7 +157,7 @@ public class UIHomeScreenCarButton : Component
     }
 }
 
-/// <summary>How quick one car is, between the championship's slowest and quickest.</summary>
+/// <summary>The performance of one car, between the slowest and the fastest car of the championship.</summary>
 public sealed class CarPerformanceLine : UIElement
 {
     public Label number, value;
@@ -176,7 +176,7 @@ public sealed class CarPerformanceLine : UIElement
         (value.Text, bar.Value) = ($"{performance}", (performance - slowest) / (float)Math.Max(1, quickest - slowest));
 }
 
-/// <summary>How a department stands: idle, at work for so long, done, or not open yet.</summary>
+/// <summary>The state of a part department: idle, building (with the remaining time), finished, or still locked.</summary>
 public sealed class UIPartDevInfoWidget : UIElement
 {
     public PartType part;
@@ -191,7 +191,7 @@ public sealed class UIPartDevInfoWidget : UIElement
         (row.Spacing, row.Across, row.Stretch) = (2, Align.Centre, false);
         ui.Node.Rect.Height = 18;
         ui.Icon(out icon, "", 14);
-        // Small, because all three departments may show a time.
+        // The time is small, because all three departments may show one.
         ui.Text(out buildingTime, "", TextStyles.NameS with { Size = 13 });
         ui.Icon("check", 14, TextColour.Good).As(out completeObject);
         ui.Icon("lock", 12, TextColour.Faint).As(out specObject);
@@ -237,7 +237,7 @@ public sealed class UIHomeScreenInventoryButton : UIElement
         ui.Bar(out inProgressSlider).AlongBottom(3, 0, 8, 8);
     }
 
-    /// <summary>A sign, a name, and below it how things stand.</summary>
+    /// <summary>Lays out a button's icon and name, with a small label for its state below the name.</summary>
     public static void Face(Ui press, string iconName, string name, out Label state)
     {
         Label small = null!;
@@ -275,7 +275,7 @@ public sealed class UIHomeScreenInventoryButton : UIElement
     }
 }
 
-/// <summary>How many drivers the team could sign.</summary>
+/// <summary>The home screen's tile for scouting, with the number of drivers whom the team could sign.</summary>
 public class UIHomeScreenScouting : Component
 {
     public Label interestedDriversCountLabel;
@@ -335,7 +335,7 @@ public class UIHomeScreenHQWidget : Component
             return;
         }
         hqLevel.SetLocalisedText(Texts.Level, Factory.hqLevel);
-        // After the name, as long as the count in the corner leaves room.
+        // The factory's level is to the right of the tile's name.
         hqLevel.Node.Rect.AlongTop(18, 9, 60 + tile.name.PreferredWidth, 22);
         hqMaxLevelObject.SetActive(!Factory.isUpgrading && Factory.isMaxLevel);
         projectsComplete.SetActive(!Factory.projects.IsBuilding() && !Factory.projects.CanBuildProject());
@@ -351,7 +351,7 @@ public class UIHomeScreenHQWidget : Component
         Show(ProjectLeft, projectSign, projectTime);
     }
 
-    /// <summary>Nothing under way leaves a pale sign, and so does what has just ended: the backend is asked for it.</summary>
+    /// <summary>Shows how long an extension or a project still takes. If there is none, or its time is over, only a pale icon is left.</summary>
     private static void Show(TimeSpan? left, Icon icon, Label time)
     {
         var isUnderWay = left > TimeSpan.Zero;
@@ -368,7 +368,7 @@ public class UIHomeScreenHQWidget : Component
     }
 }
 
-/// <summary>The people of the factory on the home screen: how many are free and how many at work.</summary>
+/// <summary>The home screen's tile for the factory's staff: how many are free and how many are working.</summary>
 public class UIHomeScreenStaffButton : Component
 {
     public Tile tile;
@@ -398,7 +398,7 @@ public class UIHomeScreenStaffButton : Component
         else tile.text.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1);
     }
 
-    /// <summary>Who built a part is free again when it is done.</summary>
+    /// <summary>Updates the tile, because the staff who built a part are free again once it is finished.</summary>
     protected override void OnFrame()
     {
         if (Clock.Frame % 30 == 0 && Game.IsActiveAndComplete() && State() != _shown) Refresh();

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Who the player is: his picture or his team's badge, and its name.</summary>
+/// <summary>The player's picture or his team's badge, with the team's name.</summary>
 public class UIPlayerProfileWidget : UIElement
 {
     public UITeamLogo teamLogo;
@@ -21,7 +21,7 @@ public class UIPlayerProfileWidget : UIElement
     }
 }
 
-/// <summary>Where the player stands on the ladder; leads to all that there is to know about it.</summary>
+/// <summary>The player's championship, and how far he is from promotion. A click opens the details.</summary>
 public class UIHomeScreenChampionshipWidget : UIElement
 {
     public UIChampionship championshipWidget;
@@ -56,7 +56,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
     public static void OnViewChampionship() => UIManager.instance.dialogBoxManager.GetDialog<ChampionshipOverviewDialogBox>()?.Show(GameModes.Championship);
 }
 
-/// <summary>How far the season's rewards have been earned.</summary>
+/// <summary>The player's progress in the season pass.</summary>
 public class UIHomeScreenSeasonPassWidget : UIElement
 {
     public Label valueLabel, timerLabel, nextLevelLabel;
@@ -116,7 +116,7 @@ public class UIHomeScreenSeasonPassWidget : UIElement
     public static void OnButton() => UIManager.instance.ChangeScreen(UIScreenType.SeasonPassScreen);
 }
 
-/// <summary>An amber dot: something waits here to be collected.</summary>
+/// <summary>An amber dot that marks something to collect.</summary>
 public sealed class WaitsMark : Graphic
 {
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)

@@ -1,4 +1,4 @@
-/// <summary>Counts the rewards that can be had at this moment.</summary>
+/// <summary>Shows how many free rewards the player can collect now.</summary>
 public class NotificationsWidget : UIElement
 {
     public enum NotificationType { FreeMoney, Ads }

@@ -1,4 +1,4 @@
-/// <summary>How many of the career's figures have reached a level whose reward the player can collect on his profile.</summary>
+/// <summary>The number of achievements whose rewards the player can collect on his profile.</summary>
 public class UIHomeScreenCosmeticNotification : UIElement
 {
     public Badge notification;

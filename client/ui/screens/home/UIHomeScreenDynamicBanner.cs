@@ -1,7 +1,7 @@
 using Career;
 using Sections = Career.GameEnums.StoreSections;
 
-/// <summary>One of today's offers, as it stands in the shop; each time that home is entered another has its turn.</summary>
+/// <summary>One of today's offers from the shop. Each visit to the home screen shows another one.</summary>
 public class UIHomeScreenDynamicBanner : StoreScreenItem
 {
     private StoreItem? mItem;
@@ -32,7 +32,7 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
         else if (mItem != null) Setup(mItem.section == Sections.PromotionDeals ? new StoreScreenPromotionDeal(mItem) : StoreScreenBundleItem.Alone(mItem));
     }
 
-    /// <summary>What has been bought or has run out is offered no longer.</summary>
+    /// <summary>Updates the price and the button. Returns whether the offer is still available.</summary>
     public bool UpdateState()
     {
         if (offer.IsSaleOver) Fill();

@@ -1,4 +1,6 @@
-/// <summary>Home's line about the boards: where the team stands in its league, in the world and among its friends, by turns.</summary>
+/// <summary>
+/// The home screen's line about the leaderboards. It shows in turn the team's place in its league, in the world and among its friends.
+/// </summary>
 public class UIHomeScreenLeaderboardController : Component
 {
     public enum ContainerType { FriendsLeaderboard, GlobalLeaderboard, WMCLeaderboard, Count }

@@ -1,4 +1,4 @@
-/// <summary>How many races the team has driven of those that make a full week.</summary>
+/// <summary>How many of the week's races the team has driven, for example 3/5.</summary>
 public class UIHomeScreenSeasonReward : UIElement
 {
     public Segments races;

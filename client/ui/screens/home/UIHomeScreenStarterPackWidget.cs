@@ -1,6 +1,6 @@
 using Sections = Career.GameEnums.StoreSections;
 
-/// <summary>The packs that a new team can buy once: the second only after the first.</summary>
+/// <summary>The button to the starter packs. Each can be bought once, the second only after the first.</summary>
 public class UIHomeScreenStarterPackWidget : ShopDoorSign
 {
     public bool UpdateState()

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The way into the shop. It tells a member of his pay before anything else, then of free money.</summary>
+/// <summary>The button to the shop. It tells a member first about his daily payment, then about free money.</summary>
 public class UIHomeScreenStore : UIElement
 {
     public Button button;
@@ -44,7 +44,7 @@ public class UIHomeScreenStore : UIElement
     }
 }
 
-/// <summary>What the shop has for the player today, in small buttons: free money, the pack for beginners.</summary>
+/// <summary>Small buttons for what the shop offers today, such as free money and the starter pack.</summary>
 public class HomeOffers : UIElement
 {
     private const float refreshRateSec = 1;
@@ -79,7 +79,7 @@ public class HomeOffers : UIElement
     }
 }
 
-/// <summary>One of the shop's small buttons: a sign and a name.</summary>
+/// <summary>One of the shop's small buttons: an icon and a name.</summary>
 public class ShopDoorSign : UIElement
 {
     public Button button;

@@ -1,4 +1,4 @@
-/// <summary>Who would like to be the lead engineer, in the same columns as the one who is.</summary>
+/// <summary>Lists the applicants for the lead engineer's job, in the same columns as the current lead engineer.</summary>
 public class EngineerApplicationsScreen : UIScreen
 {
     /// <summary>Three slots that everybody has, and two that projects of the factory unlock.</summary>
@@ -70,7 +70,7 @@ public class EngineerApplicationsScreen : UIScreen
     }
 }
 
-/// <summary>One place among the applicants: somebody to hire or to send away, nobody yet, or not open.</summary>
+/// <summary>A slot for an applicant, whom the player can hire or reject. The slot can also be empty or locked.</summary>
 public class UIEngineerApplicant : UIElement
 {
     private const float LockedHeight = 52;

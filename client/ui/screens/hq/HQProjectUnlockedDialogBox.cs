@@ -1,4 +1,4 @@
-/// <summary>Tells that a project of the factory is finished, and what the team has from it.</summary>
+/// <summary>Tells the player that a project of the factory is finished, and what it brings the team.</summary>
 public class HQProjectUnlockedDialogBox : UIDialogBox
 {
     public Icon icon;

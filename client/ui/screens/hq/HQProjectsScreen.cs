@@ -108,7 +108,7 @@ public class HQProjectsScreen : UIScreen
     }
 }
 
-/// <summary>A project at full length: what it brings stands large, what it takes below it.</summary>
+/// <summary>The selected project in detail: what it brings and, below that, what it costs.</summary>
 public class UIProject : UIElement
 {
     public PrizePicture picture;
@@ -213,7 +213,7 @@ public class UIProject : UIElement
     }
 }
 
-/// <summary>Signs of what the factory's projects and its engineers bring.</summary>
+/// <summary>Icons for the bonuses that the factory's projects and its engineers bring.</summary>
 public static class ProjectLooks
 {
     public static string Icon(Project project) => Icon(project.icon);

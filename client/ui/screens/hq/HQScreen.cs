@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>The factory in the evening, and what goes on in it: its next piece, its people, its research.</summary>
+/// <summary>The factory page: the next extension, the staff, and the current project.</summary>
 public class HQScreen : UIScreen
 {
     public HeadquartersPicture picture;
@@ -13,7 +13,7 @@ public class HQScreen : UIScreen
     public Button engineersButton, projectsButton;
     public float rain;
 
-    /// <summary>Until the first lesson has put up the first hall, there is only a site.</summary>
+    /// <summary>The empty building site, which is shown until the tutorial has built the factory.</summary>
     public Node unbuiltHQ;
 
     public override bool isPrepared => UIManager.instance.PrepareHQ();
@@ -87,7 +87,7 @@ public class HQScreen : UIScreen
     }
 }
 
-/// <summary>What is being built, written over its crane.</summary>
+/// <summary>The name of the building that is under construction, above its crane.</summary>
 public sealed class UIFactorySite : UIElement
 {
     private static readonly string[] Pieces =
@@ -99,7 +99,7 @@ public sealed class UIFactorySite : UIElement
     public Label name;
     private Node _sign = null!;
 
-    /// <summary>The piece that a level adds, from 1.</summary>
+    /// <summary>The name of the building that a level adds. Levels are counted from 1.</summary>
     public static string PieceOf(int level) => Pieces[Math.Clamp(level, 1, Pieces.Length) - 1];
 
     protected override void Layout(Ui ui) => ui.Box(sign =>
@@ -216,7 +216,7 @@ public class UIHeadquartersLevelWidget : UIElement
     }
 }
 
-/// <summary>Ten people of the factory: at work, free, or a place that could be filled.</summary>
+/// <summary>An icon for ten members of staff: working, free, or not hired yet.</summary>
 public sealed class UIHeadquartersStaffIconWidget : UIElement
 {
     public const int People = 10;
@@ -269,7 +269,7 @@ public class UIHeadquartersStaffWidget : UIElement
             hire.Add(out upgradeStaffButton).Tall(48).Grow();
             hire.IconButton(out plusStaffButton, "plus");
         }).Tall(48).As(out hireStaffObject);
-        // With a background, because the icons of the people are right behind it.
+        // This text has a background, because the icons of the staff are right behind it.
         staff.Add(out currencyPop).IgnoreLayout().At(134, 45, 84, 26).Hidden();
         currencyPop.Node.Add<PlateGraphic>().Color = Theme.Good;
         currencyPop.currencyAmount.Color = Theme.TextOn(Theme.Good);
@@ -319,7 +319,7 @@ public class UIHeadquartersStaffWidget : UIElement
         plusStaffButton.Interactable = mStaffMultiplier < blocks;
         upgradeStaffButton.Setup(new() { title = Texts.HireStaff, money = Factory.GetStaffUpgradeCost(mStaffMultiplier) },
             () => HeadquartersUpgrade.UpgradeStaff(mStaffMultiplier, OnStaffUpgraded), true);
-        // Between plus and minus there is no room for words.
+        // Between the plus and minus buttons, there is only room for a number and an icon.
         upgradeStaffButton.title.Text = $"+{mStaffMultiplier * UIHeadquartersStaffIconWidget.People} {UIConstants.STAFF_ICON}";
     }
 
@@ -337,7 +337,7 @@ public class UIHeadquartersStaffWidget : UIElement
     }
 }
 
-/// <summary>The project that is worked on; the whole panel leads to all of them.</summary>
+/// <summary>The factory's current project. A click on the panel opens the list of all projects.</summary>
 public sealed class UIActiveProject : UIElement
 {
     public Button button;

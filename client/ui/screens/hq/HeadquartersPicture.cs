@@ -8,7 +8,7 @@ public sealed class HeadquartersPicture : CachedGraphic
     public int Level { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
     public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } }
 
-    /// <summary>What kind of car stands in the gate: open-wheel, GT, endurance.</summary>
+    /// <summary>The series that decides which car stands in the gate: open-wheel, GT or endurance.</summary>
     public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     /// <summary>Drawn on a square of 480 with the ground at 396.</summary>

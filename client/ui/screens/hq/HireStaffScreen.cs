@@ -1,9 +1,9 @@
 using Career;
 
-/// <summary>The people of the factory: how many there are and can be, who leads them, and the pit stop that comes of it.</summary>
+/// <summary>The factory's staff: how many there are and can be, who leads them, and how fast they make the pit stops.</summary>
 public class HireStaffScreen : UIScreen
 {
-    /// <summary>From the slowest crew to the quickest.</summary>
+    /// <summary>The number of levels for pit stops, from the slowest to the quickest.</summary>
     private const int Bands = 5;
 
     public CarStage carImage;
@@ -94,7 +94,7 @@ public class HireStaffScreen : UIScreen
 
         bool helped = false, hurt = false;
         var time = Game.instance.player.team.GetPitTime(0, ref helped, ref hurt, includeTraits: false);
-        // On the border between two the quicker one counts.
+        // A time on the border between two levels counts as the quicker one.
         var level = Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(time);
         var shown = Math.Min((int)(level * Bands + .0001f), Bands - 1);
         pitstopTimeLabel.Text = GameUtility.SecondsText(time);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The lead engineer: what he can do, what he brings along, and how long he stays.</summary>
+/// <summary>The lead engineer: his skills, his bonus, and how long his contract lasts.</summary>
 public class LeadEngineerDetailsScreen : UIScreen
 {
     public UIEngineer leadEngineer;

@@ -1,4 +1,4 @@
-/// <summary>Says at the first visit what the factory's projects are good for, and what they take.</summary>
+/// <summary>Explains the factory's projects when the player first visits their page.</summary>
 public sealed class ProjectsIntroduction : PageIntroduction
 {
     public const int Number = 1_611_401;

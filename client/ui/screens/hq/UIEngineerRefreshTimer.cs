@@ -1,4 +1,4 @@
-/// <summary>How long the applicants stay. When their time is over the factory is asked for others.</summary>
+/// <summary>Shows how long the current applicants for lead engineer stay. After that, requests new ones.</summary>
 public sealed class UIEngineerRefreshTimer : Component
 {
     public Label refreshCountdown;

@@ -1,2 +1,2 @@
-/// <summary>The press asks a team that has come to a new championship.</summary>
+/// <summary>A press interview after the team has joined a new championship.</summary>
 public sealed class DilemmaInterviewDialogBox : DilemmaDialogBox;

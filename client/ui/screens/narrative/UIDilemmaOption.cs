@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>An answer, and below it in rows what follows from it.</summary>
+/// <summary>An answer to a dilemma, with a row below it for each of its effects.</summary>
 public class UIDilemmaOption : UIElement
 {
     public Toggle toggle;

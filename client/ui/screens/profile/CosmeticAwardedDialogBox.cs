@@ -99,7 +99,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public override void OnContinueButton() => Hide();
 }
 
-/// <summary>One prize.</summary>
+/// <summary>A row with one cosmetic prize.</summary>
 public class CosmeticAwardedEntry : UIElement
 {
     public Label bracket, text;

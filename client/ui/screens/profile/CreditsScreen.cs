@@ -1,4 +1,4 @@
-/// <summary>Who and what made the game.</summary>
+/// <summary>The credits: who made the game, and which libraries it uses.</summary>
 public class CreditsScreen : UIScreen
 {
     private static readonly (string Name, string Licence)[] Libraries =

@@ -149,7 +149,7 @@ public class EditProfileScreen : UIScreen
         }
     }
 
-    /// <summary>A choice is kept at once: the game may be closed on this page.</summary>
+    /// <summary>Saves the choice at once, because the player may close the game on this page.</summary>
     public void OnCosmeticSelected(string id, CosmeticType type)
     {
         User.SetCosmeticData(type, id);

@@ -1,4 +1,4 @@
-/// <summary>The first thing to see: who made this, and that all of it is invented.</summary>
+/// <summary>The first page of the game. It says who made the game, and that everything in it is fictional.</summary>
 public class LegalScreen : UIScreen
 {
     public Label legalText;

@@ -226,7 +226,7 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
                 }
                 break;
             case 2:
-                // So low that it stays clear of the words on a small card.
+                // These stripes are so low that they don't touch the texts on a small card.
                 canvas.Fill(Shapes.At(0, box.Height - 18 * unit, box.Width, 18 * unit), Look.GradientColourData);
                 canvas.Fill(Shapes.At(0, box.Height - 26 * unit, box.Width, 4 * unit), Look.SlideColourData);
                 break;

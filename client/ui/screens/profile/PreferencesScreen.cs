@@ -1,6 +1,4 @@
-/// <summary>
-/// The game's settings. Most are kept at once; the language and the picture quality change when the player leaves.
-/// </summary>
+/// <summary>The game's settings. Most are saved at once; the language and the picture quality only change when the player leaves the page.</summary>
 public class PreferencesScreen : UIScreen
 {
     public enum VibrationLevel { Off, Low, Medium, High }
@@ -191,7 +189,7 @@ public class PreferencesScreen : UIScreen
         Debug.Log($"Changed quality from {mCurrentQualitySetting} to {chosen}");
     }
 
-    /// <summary>No switch for what this machine does not have.</summary>
+    /// <summary>Hides the settings for features that this machine doesn't have.</summary>
     private void HideWhatIsNotThere()
     {
         recoverRow.SetActive(Backend.HasSignIn);
@@ -419,7 +417,7 @@ public class PreferencesScreen : UIScreen
     private void OnTermsOfServiceButton() => UIGame.Current.OpenPage(InfoPage.Terms);
     private void OnCreditsButton() => UIManager.instance.ChangeScreen(UIScreenType.CreditsScreen);
 
-    /// <summary>The game sells no packs, so there are no odds to tell.</summary>
+    /// <summary>Does nothing, because the game sells no packs with random contents, and so has no drop rates to show.</summary>
     private void OnDropRatesButton() { }
 
     private void OnResetProgressButton() =>

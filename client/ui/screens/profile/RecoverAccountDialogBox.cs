@@ -80,7 +80,10 @@ public class RecoverAccountDialogBox : UIDialogBox
         else secure.LinkWithSignInWithApple();
     }
 
-    /// <summary>The game starts again with the career that was just opened, once this frame's answers are through.</summary>
+    /// <summary>
+    /// Restarts the game with the career that was just opened. Waits for
+    /// a frame, so that the backend's current answers are handled first.
+    /// </summary>
     internal static IEnumerator<Wait> DelayLoginState(UIDialogBox dialog)
     {
         yield return Wait.Frame;

@@ -1,4 +1,4 @@
-/// <summary>Shows something that the player takes with him: a new key, or the folder in which his career lies.</summary>
+/// <summary>Shows a text that the player should keep: a new recovery key, or the folder where his career is stored.</summary>
 public class RecoveryKeyDialogBox : UIDialogBox
 {
     public Label title, text, key;

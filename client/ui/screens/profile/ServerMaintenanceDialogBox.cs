@@ -102,7 +102,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
         }
     }
 
-    /// <summary>There will be no race: the fee comes back, and the player goes home.</summary>
+    /// <summary>Cancels the race: the player gets his entry fee back, and returns to the home screen.</summary>
     public static void BackHome()
     {
         MultiplayerClient.instance.ResetData();

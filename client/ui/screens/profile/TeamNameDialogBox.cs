@@ -7,7 +7,7 @@ public class TeamNameDialogBox : UIElement
     public Label invalidNameReason;
     public UIPurchaseButton purchaseButton;
 
-    /// <summary>The team has its new name.</summary>
+    /// <summary>Called when the team has its new name.</summary>
     public Action Renamed { get; set; } = () => { };
 
     private static string Current => Game.instance.player.teamName;
@@ -23,7 +23,7 @@ public class TeamNameDialogBox : UIElement
             column.Add(out purchaseButton);
         }, 12).Fill(24, 24, 24, 24);
         nameInputField.Label!.Plain = true;
-        // Names are shown among other texts, where these signs mean something else.
+        // These characters aren't allowed, because they would be read as formatting wherever the name is shown.
         nameInputField.Accept = (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
     }
 
@@ -65,6 +65,6 @@ public class TeamNameDialogBox : UIElement
         Renamed();
     }, () => RestoreName(before), blocksInput: true);
 
-    /// <summary>What could not be paid for is not kept.</summary>
+    /// <summary>Restores the old name of the team, because the payment for the new one has failed.</summary>
     private void RestoreName(string before) => PlayFabUtils.SendRequest(new UpdateDisplayNameRequest(before), _ => Show(), _ => Show(), blocksInput: true);
 }

@@ -1,4 +1,4 @@
-/// <summary>For those who work on the game: what broke, and where.</summary>
+/// <summary>Shows developers an unhandled exception, and where it was thrown.</summary>
 public class UIUnhandledExceptionWarningDialogBox : UIDialogBox
 {
     public Label descriptionLabel;

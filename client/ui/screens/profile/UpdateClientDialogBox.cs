@@ -1,4 +1,4 @@
-/// <summary>There is a newer version of the game: one may take it, or must.</summary>
+/// <summary>Tells the player that there is a newer version of the game, which he can or must install.</summary>
 public class UpdateClientDialogBox : UIDialogBox
 {
     public enum Mode { NotRequired, SoftUpdate, SoftUpdateReward, HardUpdate }

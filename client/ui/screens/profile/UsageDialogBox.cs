@@ -1,4 +1,4 @@
-/// <summary>Asks once whether the game may record how it is played. Both answers weigh the same.</summary>
+/// <summary>Asks once whether the game may record how it is played. Both buttons look alike, so that neither answer is favoured.</summary>
 public class UsageDialogBox : UIDialogBox
 {
     public Label keeper;

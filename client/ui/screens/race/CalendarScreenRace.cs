@@ -113,7 +113,7 @@ public class CalendarScreenRace : UIElement
         mAdditionalSeconds = TimeSpan.FromSeconds((double)inOffset * championship.WaitTime);
         var locked = !championship.IsTutorialChampionship() && CareerProgress.IsRaceLockedInCurrentChampionship(inRaceIndex);
         ShowLock(locked);
-        // Races open one after the other.
+        // A locked race says which race has to be driven first.
         if (locked) SayWhatComesBefore(lockedText);
     }
 

@@ -43,7 +43,7 @@ public class GridScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        // Among friends no sponsor asks for anything.
+        // Hidden in races with friends, because there the sponsor has no target.
         bonusObjective.SetActive(Game.instance.sessionManager.target.position > 0);
         // The page opens a moment before the game's state changes, so the state before it counts, too.
         continueButton.SetActive(Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);

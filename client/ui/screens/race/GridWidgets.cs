@@ -90,7 +90,7 @@ public class UIGridScreenTeamEntry : UIElement
     public void SetReady(bool ready) => readyObject.SetActive(ready);
 }
 
-/// <summary>A car on the grid as a card: team, place, driver and the two figures that brought it there.</summary>
+/// <summary>A card for a car on the grid: its team, place and driver, the driver's qualifying skill, and the car's performance.</summary>
 public class RaceGridCarWidget : UIElement
 {
     public UISessionTeamInfo team;

@@ -1,4 +1,4 @@
-/// <summary>The player's car, while places on the grid are filled.</summary>
+/// <summary>Shows the player's car while the game looks for opponents.</summary>
 public class MatchmakingScreen : UIScreen
 {
     public Button cancelButton;

@@ -1,4 +1,4 @@
-/// <summary>A map that travels to the next circuit.</summary>
+/// <summary>Shows a map of the world, which moves to the next circuit.</summary>
 public class NextRaceScreen : UIScreen
 {
     public UIHomeScreenCircuitDetails circuitDetails;

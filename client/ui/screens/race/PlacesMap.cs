@@ -7,7 +7,7 @@ public sealed class PlacesMap : UIElement
 
     public UIMapController mapController;
 
-    /// <summary>One for each place, in the order of <see cref="ECircuit"/>.</summary>
+    /// <summary>The marks of all circuits on the map, in the order of <see cref="ECircuit"/>.</summary>
     public Node[] circuitPoints;
 
     protected override void Layout(Ui ui)

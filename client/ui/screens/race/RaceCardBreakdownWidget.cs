@@ -52,7 +52,7 @@ public class UIShowDeckTeamEntry : UIElement
     }
 }
 
-/// <summary>With which cards each team has raced.</summary>
+/// <summary>Shows the drivers, strategies and engines with which each team has raced.</summary>
 public class RaceCardBreakdownWidget : UIElement
 {
     public UIDriver driver1, driver2;

@@ -68,7 +68,7 @@ public class RaceEventsScreen : UIScreen
         {
             GameModes.PlayWithFriends => UIScreenType.CreateLobbyScreen,
             GameModes.Exhibition => UIScreenType.ExhibitionRaceScreen,
-            // A new tier is joined before anybody races for it.
+            // After a promotion to the next tier, the player first has to join a championship there.
             GameModes.Championship => CareerProgress.wasTierPromoted ? UIScreenType.SeriesSelectScreen : UIScreenType.CalendarScreen,
             _ => null,
         };

@@ -174,7 +174,7 @@ public class RacePodiumScreen : UIScreen
         if (best == null) return;
         (mSky.Team, mSky.Celebrates) = (TeamAppearance.LogoOf(best.teamFrontend), best.racePosition <= PostRace.WorthCelebrating);
         mDriver.Text = best.driverCard?.name ?? "";
-        // Newcomers' teams have no name yet.
+        // In the tutorial, the team has no name yet, so only its place is shown.
         var place = GameUtility.OrdinalString(best.racePosition);
         mTeam.Text = Game.instance.tutorialManager.tutorialFirstCoreLoop ? place
             : Localisation.Localise(Texts.FinishedForTeam, new StringVariableParser { ordinalNumberString = place, stringValue1 = best.teamFrontend.teamName });
@@ -236,7 +236,7 @@ public class RacePodiumScreen : UIScreen
     }
 }
 
-/// <summary>What the pages after a race share.</summary>
+/// <summary>Settings and navigation that all pages after a race share.</summary>
 public static class PostRace
 {
     public static NavigationBarSettings Bars(bool title = false) => new()

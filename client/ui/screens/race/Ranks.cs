@@ -9,7 +9,7 @@ public static class Ranks
 
     public static void Show(RankBadge badge, RankData rank) => (badge.Metal, badge.Steps) = (Metal(rank.Group), rank.Group == GameEnums.RankGroup.Master ? 0 : rank.Index + 1);
 
-    /// <summary>Copper to master.</summary>
+    /// <summary>The colours of the metals, from copper to master.</summary>
     private static readonly SkiaSharp.SKColor[] Metals = [Theme.Hex("B4684A"), Theme.Hex("C9853F"), Theme.Hex("AEB6C8"), Theme.Hex("F2C14E"), Theme.Hex("BFE3EA"), Theme.Hex("A27BFF")];
 
     public static SkiaSharp.SKColor Metal(GameEnums.RankGroup group) => Metals[(int)group];

@@ -1,4 +1,4 @@
-/// <summary>Where the race is and what is at stake, while the circuit is built and the other teams arrive.</summary>
+/// <summary>Shown while a race is loading: the circuit, what is at stake, and the progress.</summary>
 public class SessionLoadingScreen : UIScreen
 {
     public enum State { Loading, WaitingForPlayers, WaitingForPlayersLoadingIcon }
@@ -110,7 +110,7 @@ public class SessionLoadingScreen : UIScreen
         playWithFriendsMode.SetActive(mode == GameModes.PlayWithFriends);
         pwfFriendsGrid.SetActive(mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby());
         if (pwfFriendsGrid.Node.ActiveSelf) pwfFriendsGrid.Setup();
-        // The list of friends leaves less room for it.
+        // The car is smaller beside the list of friends.
         if (pwfFriendsGrid.Node.ActiveSelf) carImage.Node.Rect.BottomRight(50, 36, 300, 300);
         else carImage.Node.Rect.BottomRight(8, 60, 384, 384);
         eventMode.SetActive(mode == GameModes.Event);

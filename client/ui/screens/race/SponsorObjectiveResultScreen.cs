@@ -1,4 +1,4 @@
-/// <summary>Whether the sponsor got what he hoped for.</summary>
+/// <summary>Shows whether the team has reached the sponsor's target.</summary>
 public class SponsorObjectiveResultScreen : UIScreen
 {
     public UISponsorObjectiveEntry raceSponsorEntry;

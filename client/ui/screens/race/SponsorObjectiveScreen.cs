@@ -1,4 +1,4 @@
-/// <summary>What a sponsor hopes for, before the cars go out.</summary>
+/// <summary>Shows the sponsor's target before the session begins.</summary>
 public class SponsorObjectiveScreen : UIScreen
 {
     public Button nextScreenButton, skipQualifying, doQualifying;

@@ -104,7 +104,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         Open();
     }
 
-    /// <summary>What an opponent has built himself only the backend knows.</summary>
+    /// <summary>Requests the engine that an opponent has built himself, because only the backend knows it.</summary>
     public void GetCustomEngineData() => PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse, static _ => { }, blocksInput: true);
 
     public void OnTitleDataResponse(DataReply inResult)

@@ -89,7 +89,7 @@ public static class RaceFaces
         if (driver != null) (head.Look, head.Team) = (Of(team, driver), TeamAppearance.ColourOf(team).primaryColor);
     }
 
-    /// <summary>The same face with overalls in the colours of a team's badge.</summary>
+    /// <summary>A driver's face, with overalls in the colours of a team's badge.</summary>
     public static PortraitLook In(this PortraitLook face, LogoLook team) => face with { Primary = team.Primary, Secondary = team.Secondary, Tertiary = team.Tertiary };
 
     /// <summary>A driver's face, with the overalls of the team that he races for.</summary>

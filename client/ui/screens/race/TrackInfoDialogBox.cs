@@ -20,7 +20,7 @@ public class UIHomeScreenCircuitDetails : Component
     /// <summary>Lays out the weather on the circuit and the tyres that it offers.</summary>
     public void LayOutDay(Ui facts) => LayOutDay(facts, true);
 
-    /// <param name="named">Without their names the tyres fit beside the weather in a narrow column, too.</param>
+    /// <param name="named">Whether the tyres' names are shown. Without them, the tyres also fit beside the weather in a narrow column.</param>
     public void LayOutDay(Ui facts, bool named)
     {
         (tyreIcons, tyres) = (new TyreSign[3], new Label[named ? 3 : 0]);
@@ -65,7 +65,7 @@ public class UIHomeScreenCircuitDetails : Component
     {
         if (inCircuit == null) return;
         (mCircuit, mHeld, mRain) = (inCircuit, eventData, rain);
-        // Guided races are dry, whatever the circuit is known for.
+        // The tutorial's races are always dry, whatever the circuit's climate.
         var championship = Game.instance.player.playerChampionshipData?.currentChampionship;
         rain ??= championship?.IsTutorialChampionship() == true ? 0 : eventData is { isWet: true } ? 100 : inCircuit.RainChance;
         GameUtility.SetActive(wetRaceContainer, rain > 99);
@@ -156,7 +156,7 @@ public class TrackInfoDialogBox : UIDialogBox
     }
 }
 
-/// <summary>A race of a list: the next one large, the others small.</summary>
+/// <summary>A race in a list of races. The next one is large, the others are small.</summary>
 public class UIRaceScreenRosterEntry : Component
 {
     public Node activeObject, inactiveObject, noResultObject;

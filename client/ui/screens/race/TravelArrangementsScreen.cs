@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The last stop before a race: the place, both cars, and the fee.</summary>
+/// <summary>The last page before the player enters a race: the circuit, both cars, and the entry fee.</summary>
 public class TravelArrangementsScreen : UIScreen
 {
     public UIHomeScreenCircuitDetails circuitDetails;

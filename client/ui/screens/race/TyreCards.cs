@@ -1,4 +1,4 @@
-/// <summary>What a compound can do today on one of the player's cars.</summary>
+/// <summary>A tyre compound for one of the player's cars: how fast it is, how long it lasts, and whether it suits the weather.</summary>
 public class UITyreEntryFrontend : UIElement
 {
     /// <summary>How many seconds a compound may lose over the whole race before it is marked as wrong for the weather.</summary>
@@ -113,7 +113,7 @@ public class UITyreEntryFrontend : UIElement
         estimatedLapsText.Color = lasts ? UIColors.instance.tyreStatBoostColor : mDefaultStatColor;
     }
 
-    /// <summary>The strategy on the car may make this compound quicker or let it last.</summary>
+    /// <summary>Whether the car's strategy makes this compound quicker, and whether it makes it last longer.</summary>
     public static (bool IsQuicker, bool Lasts) BonusOf(int car, Compound compound) =>
         Game.instance.player.team.GetCar(car).strategy?.data?.trait is { } trait && trait.AffectsTyreCompound((int)compound) ? (trait.affectsUITyreSpeed, trait.affectsUITyreWear) : default;
 
@@ -124,7 +124,7 @@ public class UITyreEntryFrontend : UIElement
     public static string LapRange(int car, Compound compound) => RaceDisplay.Laps(FirstTyres.LapsOf(car, compound));
 }
 
-/// <summary>A compound to choose.</summary>
+/// <summary>A toggle to choose a tyre compound.</summary>
 public class UIDeckSelectTyreToggle : UIElement
 {
     public Toggle toggle;
@@ -206,7 +206,7 @@ public class UITyreScreenSelectionWidget : UIElement
 
     public void Open(UITyreScreenTyreWidget inTarget)
     {
-        // It may still be closing for the other car.
+        // The selection may still be closing for the other car.
         if (mIsClosing) ActuallyClose();
         mTarget = inTarget;
         this.SetActive(true);

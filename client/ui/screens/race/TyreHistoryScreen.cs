@@ -1,4 +1,4 @@
-/// <summary>The tyres of all cars on a page of their own.</summary>
+/// <summary>A page with the tyre stints of all cars.</summary>
 public class TyreHistoryScreen : UIScreen
 {
     public UITyreHistoryWidget tyreHistoryWidget;

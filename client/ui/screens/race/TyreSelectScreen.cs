@@ -1,4 +1,4 @@
-/// <summary>On which tyres the two cars start.</summary>
+/// <summary>Lets the player choose the tyres on which his two cars start.</summary>
 public class TyreSelectScreen : UIScreen, ITyreChoice
 {
     /// <summary>The height below the two cars: for the buttons alone, and for the tyres to choose from.</summary>
@@ -227,7 +227,7 @@ public sealed class ForecastPlate(Ui row)
     }
 }
 
-/// <summary>What the pages before a race share.</summary>
+/// <summary>Settings that all pages before a race share.</summary>
 public static class PreRace
 {
     public static NavigationBarSettings Bars(bool timer = false, bool title = true) => new()

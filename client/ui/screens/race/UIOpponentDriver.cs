@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>One of the people who race for a team, in its colours, and how good he is.</summary>
+/// <summary>A driver's face in his team's colours, with his name and his rating.</summary>
 public class UIOpponentDriver : UIElement
 {
     public HeadPicture portrait;
@@ -25,7 +25,7 @@ public class UIOpponentDriver : UIElement
         if (driver != null) Show(DriverFaces.Of(driver), RaceFaces.Of(team, driver));
     }
 
-    /// <summary>For a driver of a team on a leaderboard.</summary>
+    /// <summary>Shows a driver of a team on a leaderboard; hidden if there is none.</summary>
     public void Setup(LogoLook team, DriverBalanceData? driver)
     {
         this.SetActive(driver != null);

@@ -1,12 +1,12 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The cup of the player's tier, turning in the evening sun. Where no 3D is drawn it stands still.</summary>
+/// <summary>The trophy of the player's tier, which turns in the evening sun. On machines without 3D, it is a still picture.</summary>
 public class UIRacePodiumTrophyWidget : UIElement
 {
     private const float Turn = 24, Sharper = 1.5f;
 
-    /// <summary>Deep below everything else, so that nothing gets into the picture.</summary>
+    /// <summary>The trophy's position, far below the rest of the 3D world, so that nothing else gets into the picture.</summary>
     private static readonly Vector3 Place = new(0, -400, 0);
     private static readonly Atmosphere Light = Atmosphere.Room with
     {

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The races of the day in a tournament.</summary>
+/// <summary>The results of today's races in a tournament.</summary>
 public class UIRaceRewardsMastersTournament : UIElement
 {
     public UIDayResult[] results;
@@ -37,7 +37,7 @@ public class UIRaceRewardsMastersTournament : UIElement
     }
 }
 
-/// <summary>The points of an event and what they lead to.</summary>
+/// <summary>The player's points in an event, and the prize that they lead to next.</summary>
 public class UIRaceRewardsEvents : UIElement
 {
     public Label pointsAmount, nextPointsAmount;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The money, and where it comes from. The lines add up to the total.</summary>
+/// <summary>The money that the race has brought: a line for each source, and the total.</summary>
 public class UIRaceRewardsPrizeMoney : UIElement
 {
     public Label racePositionRewardLabel, payDriverLabel, bonusTargetLabel, bonusRewardLabel, eventPriceTotal, totalEarningsLabel;

@@ -1,4 +1,4 @@
-/// <summary>The team's place in large figures, its points beside it, and what its drivers have learnt.</summary>
+/// <summary>The team's place in large figures, its points, and the experience that its drivers have gained.</summary>
 public class UIRaceRewardsStandings : UIElement
 {
     public Label positionLabel, pointsLabel;

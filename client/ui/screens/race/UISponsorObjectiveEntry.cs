@@ -1,4 +1,4 @@
-/// <summary>A sponsor and the place that he hopes for in the next race; an empty slot where nobody has signed.</summary>
+/// <summary>A sponsor and his target for the next race; an empty slot if there is no sponsor.</summary>
 public class UISponsorObjectiveEntry : UIElement
 {
     public Label sponsorObjective;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Tells a player who has come to the top that from now on his rank counts.</summary>
+/// <summary>Tells a player who has reached the top tier that his rank counts from now on.</summary>
 public class WelcomeToEndgameDialogBox : UIDialogBox
 {
     public Label info, copper1, bronze3, bronze2;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The range that a championship's field comes from, worked out once per championship.</summary>
+/// <summary>The lowest, highest and average value of a stat in a championship. Calculated once per championship.</summary>
 public sealed class ComparisonRange
 {
     public int ChampionshipChecked = int.MinValue, ChampionshipMin, ChampionshipMax, ChampionshipAverage;
@@ -16,7 +16,7 @@ public sealed partial class Services
     internal ComparisonRange HeadquartersComparison { get; } = new();
 }
 
-/// <summary>How the player's team measures up to what his championship usually sees.</summary>
+/// <summary>Compares a stat of the player's team with the usual range in his championship.</summary>
 public abstract class UIChampionshipStatComparision : UIElement
 {
     public enum ComparisonResult { Weak, Poor, Okay, Good }
@@ -27,7 +27,7 @@ public abstract class UIChampionshipStatComparision : UIElement
     public Label fillText, value, average;
     public Graphic[] imagesToColour;
 
-    /// <summary>Leads to where it can be improved.</summary>
+    /// <summary>Opens the page where the player can improve the stat.</summary>
     public Button button;
 
     protected abstract string Name { get; }
@@ -68,7 +68,7 @@ public abstract class UIChampionshipStatComparision : UIElement
         button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;
     }
 
-    /// <summary>Finds the range again when the championship is another one.</summary>
+    /// <summary>Calculates the range again if the championship has changed.</summary>
     protected abstract void Init();
 
     protected abstract void Display();
@@ -93,7 +93,7 @@ public abstract class UIChampionshipStatComparision : UIElement
         average.Text = Localisation.Format(Texts.FieldAverage, Coloured(Range.ChampionshipAverage));
     }
 
-    /// <summary>The field's number in the colour of its level.</summary>
+    /// <summary>A number as text, in the colour of its level.</summary>
     protected string Coloured(int number) => $"<color=#{(uint)ColourOf(number) & 0xFFFFFF:X6}>{number}</color>";
 
     protected virtual SkiaSharp.SKColor ColourOf(int number) => LevelColours.OfSkill(number);
@@ -171,7 +171,7 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
         average.SetLocalisedText(Texts.FieldHeadquarters, Range.StaffAverage, Coloured(Range.EngineerOvrAverage));
     }
 
-    /// <summary>What a rival's engineer and staff are worth on average.</summary>
+    /// <summary>Calculates the range and the averages of the engineers and staff in the player's championship.</summary>
     public static ComparisonRange CalculateHQAverages()
     {
         var (range, championship) = (Services.Current.HeadquartersComparison, Championship);

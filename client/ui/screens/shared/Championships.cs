@@ -38,7 +38,7 @@ public class UIChampionship : Component
         GameUtility.SetOptionalText(firstPlaceReward, GameUtility.Cash(ChampionshipLooks.FirstPrize(championship), true));
 
         var endGame = game.playerRank.IsInEndGame();
-        // The trial ends with its races, not at so many points.
+        // The tutorial's championship ends after its races, not at a number of points.
         GameUtility.SetActive(careerProgressionObject, !endGame && !championship.IsTutorialChampionship());
         GameUtility.SetActive(endGameObjects, endGame);
         if (endGame) ShowRank(game.playerRank);
@@ -47,14 +47,14 @@ public class UIChampionship : Component
         if (game.titleDataManager.GetRules(championship.Ruleset) is { } rules) ChampionshipLooks.ShowRules(rules, refueling, safetyCar, qualifying, tyreCompounds);
     }
 
-    /// <summary>How far the player is from promotion.</summary>
+    /// <summary>Shows how many points the player has, and how many he needs for promotion.</summary>
     public void SetupPoints(int points, ChampionshipData championship)
     {
         var target = championship.PointsForPromotion;
         ShowPoints(points, $"/ {target:N0} ");
         requiredPoints?.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, target - points));
         if (pointsSlider != null) pointsSlider.Value = target <= 0 ? 1 : Math.Min(1, points / (float)target);
-        // The trial ends when its races are over.
+        // The tutorial's championship ends after its races, so no points are shown.
         if (championship.IsTutorialChampionship() && pointsLabel != null) pointsLabel.Text = "";
         if (championship.Class == 0) promotionLabel?.SetLocalisedText(Texts.PromotionNextTier);
         else promotionLabel?.Text = Localisation.Format(Texts.PromotionToClass, ChampionshipLooks.Letter(championship.Class - 1));
@@ -78,7 +78,7 @@ public class UIChampionship : Component
         if (pointsLabel != null) pointsLabel.Text = $"{points:N0}<size=80%><color=#BFBAC6> {target}{Localisation.Localise(Texts.PointsShort)}</color></size>";
     }
 
-    /// <summary>The top tier races a new calendar every day.</summary>
+    /// <summary>Shows when the top tier gets its next calendar. It has a new one every day.</summary>
     public void UpdateTier7RefreshTimer()
     {
         if (rotationContainer == null) return;
@@ -100,7 +100,7 @@ public class UIChampionship : Component
 
 public sealed partial class Ui
 {
-    /// <summary>The sign of a championship, in the middle of its place.</summary>
+    /// <summary>Adds a championship's logo, centred and in its own proportions.</summary>
     public Placed ChampionshipLogo(out Image logo)
     {
         var placed = Put("ChampionshipLogo", out logo);
@@ -109,7 +109,7 @@ public sealed partial class Ui
     }
 }
 
-/// <summary>The words and figures of championships that several pages need.</summary>
+/// <summary>Texts and numbers about championships that several pages use.</summary>
 public static class ChampionshipLooks
 {
     private static readonly string[] Difficulties = [Texts.DifficultyVeryEasy, Texts.DifficultyEasy, Texts.DifficultyMedium, Texts.DifficultyHard, Texts.DifficultyVeryHard];
@@ -128,7 +128,7 @@ public static class ChampionshipLooks
 
     public static int FirstPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
 
-    /// <summary>What the winner of the next race of that kind gets; a tournament pays for its whole board instead.</summary>
+    /// <summary>A text on the prize for winning the next race of this kind. A tournament has prizes for its leaderboard instead.</summary>
     public static string FirstPrize(GameModes mode) => mode switch
     {
         GameModes.Championship when Game.instance.player.playerChampionshipData.currentChampionship is { } championship => GameUtility.Cash(FirstPrize(championship), true),
@@ -156,7 +156,7 @@ public static class ChampionshipLooks
         tyres?.SetLocalisedText(Texts.TyreChoice, rules.DryCompounds());
     }
 
-    /// <summary>"2 drivers · 1 strategy"; empty when there is nothing new.</summary>
+    /// <summary>A text on how many drivers and strategies are unlocked, such as "2 drivers · 1 strategy"; empty if there are none.</summary>
     public static string Unlocks(int drivers, int strategies)
     {
         var parts = new List<string>(2);

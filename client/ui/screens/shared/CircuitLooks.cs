@@ -2,7 +2,7 @@ using System.Collections.Concurrent;
 using Career;
 using SkiaSharp;
 
-/// <summary>What pages show of a circuit beyond its own record: its line and its laps.</summary>
+/// <summary>What pages show of a circuit besides its own data: its outline and its laps.</summary>
 public static class CircuitLooks
 {
     private static readonly ConcurrentDictionary<(int Circuit, int Layout), OutlineArt.Outline?> Outlines = [];
@@ -11,7 +11,7 @@ public static class CircuitLooks
 
     private static readonly string[] Layouts = [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC, Texts.LayoutD, Texts.LayoutE, Texts.LayoutF];
 
-    /// <summary>The road's middle as it is raced on; null for a place that nobody has built.</summary>
+    /// <summary>The outline of a circuit, along the middle of the road; null if no track has been built for the circuit.</summary>
     public static OutlineArt.Outline? OutlineOf(CircuitEntry? circuit) => circuit == null ? null
         : OutlineArt.Named(circuit.Outline) ?? Outlines.GetOrAdd((circuit.CircuitEnum, circuit.Layout), static place =>
         {
@@ -20,7 +20,7 @@ public static class CircuitLooks
             if (venue.Layouts.ElementAtOrDefault(place.Layout) is not { } layout) return null;
             var shape = new TrackShape(venue, layout);
 
-            // Maps count upwards, pictures downwards.
+            // The y-axis points up on the track's map, but down in pictures.
             return OutlineArt.FromCentreLine([.. Enumerable.Range(0, 240).Select(i => shape.At(i * shape.Length / 240)).Select(point => new SKPoint(point.X, -point.Y))]);
         });
 

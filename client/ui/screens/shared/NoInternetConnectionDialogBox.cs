@@ -1,4 +1,4 @@
-/// <summary>Waits for the connection to come back, and goes when it does.</summary>
+/// <summary>Shown while there is no connection. Closes when the connection is back.</summary>
 public class NoInternetConnectionDialogBox : UIDialogBox
 {
     /// <summary>Whether the machine has a connection.</summary>
@@ -23,7 +23,7 @@ public class NoInternetConnectionDialogBox : UIDialogBox
         quitButton.Clicked.Add(World.Current.Quit);
     }
 
-    /// <summary>Tells of it once, wherever the player is.</summary>
+    /// <summary>Opens this dialog if there is no connection, unless it is already open.</summary>
     public static void Tell()
     {
         if (!IsOnline && UIManager.instance.dialogBoxManager?.GetDialog<NoInternetConnectionDialogBox>() is { } notice && !notice.IsActive()) notice.Show();

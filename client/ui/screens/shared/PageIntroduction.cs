@@ -1,4 +1,7 @@
-/// <summary>Says at the first visit what a page is about, in lines that come one after the other. More than three are read in stages.</summary>
+/// <summary>
+/// Explains a page when the player first visits it, in lines that appear one
+/// after another. If there are more than three, they are shown in stages.
+/// </summary>
 public abstract class PageIntroduction : FullScreenTooltip
 {
     private const string Comes = "Introduction";

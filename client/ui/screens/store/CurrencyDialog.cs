@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>How much there is of a currency, or is missing, and packs of it to buy.</summary>
+/// <summary>Shows how much of a currency the player has or lacks, and sells packs of it.</summary>
 public abstract class CurrencyDialog(CurrencyType currency, string iconName, string name, string shortName, string info, string lacking) : UIDialogBox
 {
     private const int Packs = 6, PacksPerRow = 3;

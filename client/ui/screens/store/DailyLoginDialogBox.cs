@@ -163,7 +163,7 @@ public class DailyLoginDayEntry : UIElement
     }
 }
 
-/// <summary>Today's present under the rays of the morning.</summary>
+/// <summary>The picture of today's present, in front of the rays of the morning sun.</summary>
 public sealed class DayPicture : CachedGraphic
 {
     public RewardFace Face { get; set { field = value; Invalidate(); } } = new("", Theme.Bone, "");

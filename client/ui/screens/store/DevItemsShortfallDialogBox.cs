@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Missing materials can be had for tokens.</summary>
+/// <summary>Lets the player buy missing materials with tokens.</summary>
 public class DevItemsShortfallDialogBox : UIDialogBox
 {
     public Label descriptionText, tokens;

@@ -95,7 +95,7 @@ public class LiveryStoreWidget : UIElement
         else price.Text = PriceOf(livery);
     }
 
-    /// <summary>In money, or in tokens where it has no price in money.</summary>
+    /// <summary>The price of a livery: in money or, if it has no price in money, in tokens.</summary>
     public static string PriceOf(LiveryPropertiesEntry livery) => livery.CostMoney > 0 ? GameUtility.Cash(livery.CostMoney) : $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}";
 
     /// <summary>Shows that the shop is being restocked: the old offer is gone, and the new one hasn't arrived yet.</summary>

@@ -7,7 +7,7 @@ public abstract class OfferDialogBox : UIDialogBox
     {
         showFinanceTopBar = closesWithPage = true;
         dialog.Panel.Add(out bundleItem).Fill();
-        // Beside the button that closes the dialog.
+        // The button for a closer look is beside the one that closes the dialog.
         new Placed(bundleItem.viewButton.Node).Right(64, 8, 48, 48);
         new Placed(bundleItem.title.Node).AlongTop(40, 20, 24, 120);
         dialog.Close(out var close);

@@ -94,7 +94,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     }
 }
 
-/// <summary>One thing of what was received.</summary>
+/// <summary>One of the items that the player has received.</summary>
 public class PurchaseCompleteItem : UIElement
 {
     public RewardCell cell;

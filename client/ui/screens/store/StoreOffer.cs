@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>Something on the shelves as the page shows it: what it is, what is in it, and what pressing its button does.</summary>
+/// <summary>An offer in the shop: its title, its contents, and what its button does.</summary>
 public class StoreOffer
 {
     public string Title = "", Text = "";
@@ -10,7 +10,7 @@ public class StoreOffer
     public int Amount = 1;
     public bool Crate, Owned;
 
-    /// <summary>Whether it is free and can be collected now.</summary>
+    /// <summary>Whether the offer is free and can be collected now.</summary>
     public bool Waits;
 
     /// <summary>
@@ -31,7 +31,7 @@ public class StoreOffer
     /// <summary>The driver who would gain experience; otherwise null.</summary>
     public DriverCardData? Driver;
 
-    /// <summary>Null if the button only opens another page.</summary>
+    /// <summary>The price; null if the button only opens another page.</summary>
     public Transaction? Price;
     public Action Press = () => { };
 

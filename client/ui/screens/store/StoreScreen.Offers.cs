@@ -3,7 +3,7 @@ using Sections = Career.GameEnums.StoreSections;
 /// <summary>What the shop offers in each of its segments.</summary>
 public partial class StoreScreen
 {
-    /// <summary>Things that could be bought since the player came in. One that he has taken stays in its place until he leaves.</summary>
+    /// <summary>The offers that were on sale since the player opened the shop. One that he has bought stays in its place until he leaves.</summary>
     private readonly HashSet<string> mOnSale = [];
 
     private IEnumerable<StoreOffer> OffersOf(StoreSegment segment) => segment switch
@@ -56,7 +56,7 @@ public partial class StoreScreen
         };
     }
 
-    /// <summary>Not sold here, but there are liveries to look at.</summary>
+    /// <summary>The shop doesn't sell the electric car, but the player can look at its liveries.</summary>
     private static IEnumerable<StoreOffer> ElectricCar()
     {
         var cars = CarRenderManager.instance;

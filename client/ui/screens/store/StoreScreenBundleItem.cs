@@ -129,7 +129,7 @@ public class StoreScreenBundleItem : StoreOffer
         },
     };
 
-    /// <summary>What isn't bought yet can be tried on.</summary>
+    /// <summary>Opens a preview of the bundle's liveries, before the player buys it.</summary>
     private void View()
     {
         if (Item.bundle?.Li is { Count: > 0 } liveries && CarRenderManager.instance.GetLivery(liveries[0]) is { } first

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A pack of one currency for another.</summary>
+/// <summary>A pack of one currency, which the player buys with another one.</summary>
 public class StoreScreenCurrencyItem : UIElement
 {
     public PrizePicture picture;
@@ -19,7 +19,7 @@ public class StoreScreenCurrencyItem : UIElement
         ui.Add(out purchaseButton).AlongBottom(44, 8, 8, 8);
     }
 
-    /// <param name="onBuy">Before the purchase begins.</param>
+    /// <param name="onBuy">Called before the purchase begins.</param>
     public void Setup(StoreItem item, int size, Action onBuy)
     {
         var (iconName, currency, amount) = item.bundle switch

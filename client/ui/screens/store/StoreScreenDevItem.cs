@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A kind of material for less than usual, as long as the day lasts.</summary>
+/// <summary>Today's offer of one material at a reduced price.</summary>
 public sealed class StoreScreenDevItem : StoreOffer
 {
     private StoreScreenDevItem(int kind, int amount)

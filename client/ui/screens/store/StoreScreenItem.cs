@@ -47,7 +47,7 @@ public abstract class StoreScreenOffer : UIElement
 
     protected void Sell(Transaction price)
     {
-        // Another offer may stand here by the time that the player says yes.
+        // Remembers the current offer, because the button may have another one by the time that the player confirms the price.
         var asked = offer;
         purchaseButton.Setup(price, () => asked.Press(), false);
         purchaseButton.SetInteractable(offer is { Owned: false, Closed: false } && !Game.instance.raceQueueManager.isInQueue);
@@ -114,7 +114,7 @@ public class StoreScreenItem : StoreScreenOffer
     }
 }
 
-/// <summary>The first offer of a tab, half as wide as the page: the thing itself, what is in it, and how long it stays.</summary>
+/// <summary>The large first offer of a tab, half as wide as the page: its picture, its contents, and its remaining time.</summary>
 public class StoreScreenLead : StoreScreenOffer
 {
     private const int Max = 6;
@@ -264,7 +264,7 @@ public sealed class StoreScreenProgress : UIElement
     }
 }
 
-/// <summary>A line of what is in a bundle.</summary>
+/// <summary>One line in the list of a bundle's contents.</summary>
 public class StoreScreenSubItem : UIElement
 {
     public Icon sign;

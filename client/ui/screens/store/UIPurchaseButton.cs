@@ -84,7 +84,7 @@ public class UIPurchaseButton : UIElement
         Game.instance.headquarters.OnStaffUpdated -= Refresh;
     }
 
-    /// <param name="makeUpDevItemShortfall">Missing materials can be bought with tokens on the way.</param>
+    /// <param name="makeUpDevItemShortfall">Whether the player can buy missing materials with tokens.</param>
     public void Setup(Transaction transaction, Action? onCanAfford, bool makeUpDevItemShortfall)
     {
         (mTransaction, mCanAffordAction, mMakeUpDevItemShortfall, mIsStoreItem) = (transaction, onCanAfford, makeUpDevItemShortfall, false);
@@ -224,7 +224,7 @@ public class UIPurchaseButton : UIElement
 
         void Confirm()
         {
-            // Two clicks are one: the answer to the first may change price and button.
+            // Ignores the second press of a double click, because the first one may change the price and the button.
             if (Clock.RealTime < mPaidUntil) return;
             mPaidUntil = Clock.RealTime + DoubleClick;
             if (showFinanceDialogBox && cost.HasCost() && !IsLed)

@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>The silver and the golden pass side by side, so that one look tells which is worth it.</summary>
+/// <summary>Offers the silver and the gold membership side by side, so that the player can compare them.</summary>
 public class VIPDialogBox : UIDialogBox
 {
     public MembershipColumn silver, gold;

@@ -22,7 +22,7 @@ public class UICarStatBar : UIFrontendStatBar
     }
 }
 
-/// <summary>What one of the player's cars can do, against what its championship asks for.</summary>
+/// <summary>The stats of one of the player's cars, compared with what its championship demands.</summary>
 public class UICarStatsWidget : UIElement, ICarStats
 {
     private const int MaxQualifyingPower = 200;
@@ -67,7 +67,7 @@ public class UICarStatsWidget : UIElement, ICarStats
         pitTime.SetupPitTime(car_index);
     }
 
-    /// <summary>How quick a car is within its championship, and how sturdy.</summary>
+    /// <summary>Shows a car's top speed and its reliability, compared with its championship.</summary>
     public static void ShowMain(UICarStatBar topSpeed, UICarStatBar reliability, int car)
     {
         var player = Game.instance.player;
@@ -79,7 +79,7 @@ public class UICarStatsWidget : UIElement, ICarStats
     }
 }
 
-/// <summary>A car's strategy, driver and figures behind three tabs.</summary>
+/// <summary>A car's strategy, driver and stats on three tabs.</summary>
 public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
 {
     public UICarStatsWidget carStats;

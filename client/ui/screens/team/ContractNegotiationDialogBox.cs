@@ -47,7 +47,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
     });
 
-    /// <param name="inTerms">What is offered.</param>
+    /// <param name="inTerms">The terms of the offer, as text.</param>
     public void Show(DriverInventoryItem inDriver, string inTerms)
     {
         (mDriver, mState, mUpdate) = (inDriver, State.Thinking, false);

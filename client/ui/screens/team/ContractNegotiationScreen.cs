@@ -187,7 +187,7 @@ public class ContractNegotiationScreen : UIScreen
         GameUtility.SetOptionalTextIntValue(freeStaff, Game.instance.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
     }
 
-    /// <summary>For each current driver: whether his people and the free ones are too few for this offer.</summary>
+    /// <summary>For each current driver: whether his staff and the free staff together are too few for this offer.</summary>
     private (bool First, bool Second) ShortOfStaff()
     {
         var (offered, free) = (staffSelection.currentValue, Game.instance.headquarters.GetAvalibleStaff());
@@ -288,7 +288,7 @@ public class ContractNegotiationScreen : UIScreen
     private void OfferContract()
     {
         if (UIManager.instance.dialogBoxManager.GetDialog<ContractNegotiationDialogBox>() is not { } dialog) return;
-        // Otherwise, the animation would still run to the previous offer.
+        // Stops the animation, which would otherwise still run to the previous offer.
         StopScale();
         dialog.Show(mDriver, Write(CurrentTerms));
         offerButton.Interactable = false;
@@ -348,7 +348,7 @@ public static class ContractLooks
     public static string Staff(int staff) => $"{UIConstants.STAFF_ICON} {staff}";
 }
 
-/// <summary>One term of an offer, between two arrows.</summary>
+/// <summary>One term of an offer, with arrows to change it.</summary>
 public class UIContractScreenSelection : UIElement
 {
     public UIArrowSelection selection;

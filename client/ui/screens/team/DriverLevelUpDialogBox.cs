@@ -1,6 +1,9 @@
 using DriverStats = Career.DriverBalanceData.DriverStats;
 
-/// <summary>Shares out the skill points of a new level, or all of them anew. Nothing happens until every point is placed.</summary>
+/// <summary>
+/// Lets the player distribute the skill points of a driver's new level,
+/// or all of his points again. Nothing changes until every point is used.
+/// </summary>
 public class DriverLevelUpDialogBox : UIDialogBox
 {
     public enum Mode { Upgrade, Respec }

@@ -34,7 +34,7 @@ public class DriverScreen : UIScreen
     }
 }
 
-/// <summary>One car's driver: who he is, what he can do, how his contract stands and which strategy he follows.</summary>
+/// <summary>One car's driver, with his skills, his contract and his strategy.</summary>
 public class UIDriverSide : UIElement
 {
     public UIDriver driver;

@@ -84,7 +84,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         base.OnEnter();
         // After the player has chosen a ban, the back button doesn't lead here again.
         dontAddToBackStack = IsBanning;
-        // In the order in which a career opens them.
+        // The strategies are listed in the order in which a career unlocks them.
         osaList.SetItems(Game.instance.balanceDataManager.GetAllValidStrategyCards()
             .OrderBy(strategy => strategy.UnlockSeries).ThenByDescending(strategy => strategy.UnlockClass));
     }
@@ -136,7 +136,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         if (state != VoteState.InVoting) UIManager.instance.OnBackButton();
     }
 
-    /// <summary>A choice is kept at once: the game may be closed on this page.</summary>
+    /// <summary>Saves the team at once, because the player may close the game on this page.</summary>
     public void SetDirtyFlag()
     {
         if (!IsBanning) Team.SubmitTeamToPlayfab(false);

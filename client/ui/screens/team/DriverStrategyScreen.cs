@@ -1,4 +1,4 @@
-/// <summary>Both cars side by side with all that belongs to them.</summary>
+/// <summary>Both cars side by side, each with its stats, its driver and its strategy.</summary>
 public class DriverStrategyScreen : UIScreen
 {
     public UICarAndDriverStatsWithStrategyToggles[] carDriverAndStrategyWidget;

@@ -141,7 +141,7 @@ public class MyTeamScreen : UIScreen, IHasMode
     }
 }
 
-/// <summary>One of the two drivers, how good he is, and how long he stays.</summary>
+/// <summary>One of the two drivers, with his rating and how long his contract lasts.</summary>
 public sealed class UITeamDriver : UIElement
 {
     public const float Head = 286;

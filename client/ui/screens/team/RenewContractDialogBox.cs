@@ -1,4 +1,4 @@
-/// <summary>Whose contract has run out, and what it costs to go on with him.</summary>
+/// <summary>Lists the drivers whose contracts have run out, and what it costs to renew them.</summary>
 public class RenewContractDialogBox : UIDialogBox
 {
     private const float SecondsAfterLast = 2;
@@ -51,7 +51,7 @@ public class RenewContractDialogBox : UIDialogBox
     public void IncrementIgnoreBackButton() => backButtonInteractable = ++mIgnoreBackButton < 1;
     public void DecrementIgnoreBackButton() => backButtonInteractable = --mIgnoreBackButton < 1;
 
-    /// <summary>Updates the buttons to the remaining money, because what pays for one contract isn't there for the other.</summary>
+    /// <summary>Disables the buttons that the player can't afford any more, because money for one contract is missing for the other.</summary>
     public void UpdateInteractibility(int remaining)
     {
         Array.ForEach(driverEntries, entry => entry.UpdateButtonInteractabilityForMoney(remaining));
@@ -118,7 +118,7 @@ public class UIRenewDriverEntry : UIElement
         mDialog?.Hide();
     }
 
-    /// <summary>Goes to the drivers who could be signed instead.</summary>
+    /// <summary>Opens the list of drivers who could be signed instead.</summary>
     private void OnSwapButton()
     {
         mDialog?.Hide();

@@ -111,7 +111,7 @@ public class ReplaceStaffScreen : UIScreen
         SetupDriverToReplace();
     }
 
-    /// <summary>The car of the driver whose contract has run out or ends first.</summary>
+    /// <summary>The index of the car whose driver's contract has run out or ends first.</summary>
     private static int LeavesFirst(DriverInventoryItem? first, DriverInventoryItem? second)
     {
         if (first is not { contractRaceCount: >= 1 }) return 0;
@@ -152,7 +152,7 @@ public class ReplaceStaffScreen : UIScreen
     private void OnDriverHired()
     {
         signButton.Interactable = true;
-        // Not back into talks that are over, but home.
+        // From the next page, the back button leads to the home screen, not to the contract talks that are over.
         UIManager.instance.ClearBackStack();
         if (UIManager.instance.GetScreen<HomeScreen>() is { } home) UIManager.instance.AddToBackStack(home);
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);

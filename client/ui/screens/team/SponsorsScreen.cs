@@ -70,7 +70,7 @@ public class SponsorsScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        // The next sponsor comes once the money has arrived.
+        // The next sponsor is only shown once the payment of the last one has been collected.
         if (Array.Exists(widgets, widget => widget.isCollecting)) return;
         var sponsorData = Game.instance.userDataManager.sponsorData;
         var tiers = Game.instance.headquarters.bonuses.GetSponsorTiers();
@@ -106,7 +106,7 @@ public static class SponsorPay
     public static SKColor CaseColour(int tier) => Theme.Series[Math.Min(tier, Theme.Series.Length - 1)];
 }
 
-/// <summary>One sponsor, from the first offer to the money; seen while it is his turn.</summary>
+/// <summary>One sponsor, from his offers to his payment. Only the current sponsor is shown.</summary>
 public class SponsorObjectiveWidget : UIElement
 {
     public enum State { NotReady, Ready, WaitRaceToCollect, ReadyToCollect, Collected, Loading, InProgress }
@@ -341,7 +341,7 @@ public class SponsorSelectOption : UIElement
     }
 }
 
-/// <summary>The sponsors on the home screen: what the current one waits for.</summary>
+/// <summary>The tile for sponsors on the home screen. It says when the current sponsor pays, or what the player has to do first.</summary>
 public class UIHomeScreenSponsors : Component
 {
     public Tile tile = null!;
@@ -353,7 +353,7 @@ public class UIHomeScreenSponsors : Component
         OnFrame();
     }
 
-    /// <summary>Once a second, for the clock.</summary>
+    /// <summary>Updates the tile once a second, because it shows a countdown.</summary>
     protected override void OnFrame()
     {
         if ((_next -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete()) return;

@@ -73,7 +73,7 @@ public class StaffDialogBox : UIDialogBox
 /// <summary>Lists what the factory's staff are working on, and how many of them on each task.</summary>
 public static class AssignedStaff
 {
-    /// <summary>Both drivers, a project, a part of each kind and an own engine.</summary>
+    /// <summary>The most tasks that staff can have at once: both drivers, a project, a part of each type, and the team's own engine.</summary>
     public const int Most = 7;
 
     public static IEnumerable<(string What, int People)> List() => All().Where(static entry => entry.People > 0).Select(static entry => (entry.What, entry.People!.Value));

@@ -3,7 +3,7 @@ using SkiaSharp;
 using DriverStats = Career.DriverBalanceData.DriverStats;
 using Mode = DriverLevelUpDialogBox.Mode;
 
-/// <summary>One skill: what it is good for, what it is worth, and what is being added to it.</summary>
+/// <summary>One skill of a driver: its description, its value, and the points that are being added.</summary>
 public class UICardInfoDriverStat : UIElement
 {
     private const int Max = 100;
@@ -155,7 +155,7 @@ public class UpgradeFill : UIElement
     public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat) => Setup(LevelsOf(engine.data, stat), LevelOf(engine, stat));
     public void Setup(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => Setup(LevelsOf(engine, stat), 0);
 
-    /// <summary>Grows from the level before to the present one.</summary>
+    /// <summary>Animates the bar from the previous level of an engine's stat to the current one.</summary>
     public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat, int stat_before, float lerp_time)
     {
         Setup(LevelsOf(engine.data, stat), stat_before);

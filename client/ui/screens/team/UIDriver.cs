@@ -50,7 +50,7 @@ public class UIDriver : Component
         firstName.Plain = lastName.Plain = true;
     }
 
-    /// <summary>Call once the buttons are set.</summary>
+    /// <summary>Connects the buttons to their actions. Call once the page has assigned the buttons.</summary>
     public void Wire()
     {
         levelUpButton?.Clicked.AddPermanent(OnLevelUp);
@@ -252,7 +252,7 @@ public static class DriverFaces
     }
 }
 
-/// <summary>What a contract says: pay, people and the car.</summary>
+/// <summary>The terms of a driver's contract: his pay, his staff, and which car he gets.</summary>
 public class UIDriverContractDetails : UIElement
 {
     public Label carQuality, renewalFee, staffSupport;

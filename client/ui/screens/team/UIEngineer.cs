@@ -50,7 +50,7 @@ public class UIEngineer : Component
     }
 
     /// <summary>Lays out a large portrait in front of the team's colours, with the engineer's rating and name.</summary>
-    /// <param name="tall">How high the place is.</param>
+    /// <param name="tall">The height of the area.</param>
     public void LayHead(Ui head, float tall = 200)
     {
         head.Put<FieldGraphic>("Sky", out var sky).Fill();
@@ -67,7 +67,7 @@ public class UIEngineer : Component
     public const float RowHeight = 116;
     private const float Rating = 408, FirstSkill = 532, SkillWide = 122;
 
-    /// <summary>Lays out the heads of the columns in <see cref="LayRow"/>.</summary>
+    /// <summary>Lays out the column headers for <see cref="LayRow"/>.</summary>
     public static void LayHeads(Ui heads)
     {
         heads.Text(out _, Texts.Overall, TextStyles.NameS, TextColour.Soft).At(Rating, 0, SkillWide, 18).ShrinkToFit(12);
@@ -157,7 +157,6 @@ public class UIEngineer : Component
         var (person, isLead, longest) = (engineer.profileData, engineer == Factory.engineerManager.engineer, Factory.bonuses.GetEngineerContractRaces());
         // An applicant has no contract yet, so this shows the length that the factory would offer him now.
         var races = isLead ? engineer.contractRaces : longest;
-        // An applicant isn't the lead engineer yet.
         role?.SetActive(isLead);
         role?.SetLocalisedText(Texts.LeadEngineer, new TeamEngineer(engineer));
         GameUtility.SetOptionalText(fullName, person.FullName());

@@ -35,7 +35,7 @@ public class FinishLineScreen : UIScreen
         mDriver.Plain = true;
     });
 
-    /// <summary>The line on the road, seen from the wall.</summary>
+    /// <summary>Draws the finish line on the road, as seen from the pit wall.</summary>
     private static void DrawFlag(SKCanvas canvas, SKRect rect)
     {
         const float square = 34, lean = .5f;
@@ -88,7 +88,7 @@ public class FinishLineScreen : UIScreen
         UIManager.instance.ChangeScreenFull(UIScreenType.TutorialPodiumScreen, UIManager.ScreenTransition.Wipe);
     }
 
-    /// <summary>They rush in, and roll out slowly.</summary>
+    /// <summary>Moves the cars, which arrive fast and then roll out slowly.</summary>
     private void MoveCars()
     {
         Move(myCarImage, mCounter);

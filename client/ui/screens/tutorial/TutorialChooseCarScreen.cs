@@ -64,7 +64,7 @@ public class TutorialChooseCarScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        // The last step on this page; those before it only talk.
+        // The player chooses in the last tutorial step on this page; the steps before it only show texts.
         chooseCarTutorialStep = Tutorial.tutorialHolder?.GetCurrentScreen()?.tutorialSteps.LastOrDefault();
         OwnStartingCars();
         mCurrentOption = CultureInfo.CurrentUICulture.Name == "en-US" ? 1 : 0;

@@ -68,6 +68,6 @@ public class TutorialPodiumScreen : UIScreen
         CarRenderManager.instance.Disable();
     }
 
-    /// <summary>Only the tutorial step on this page leads on.</summary>
+    /// <summary>The button does nothing, because the tutorial step on this page opens the next one.</summary>
     public override NavigationButtonEvent OnContinueButton() => NavigationButtonEvent.HandledByScreen;
 }
