@@ -82,11 +82,12 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     public static void CheckTeam(ServerCall call, EventChampionshipData eventData)
     {
         if (!eventData.hasTeamSelect) call.Player.Remove(TeamKey);
-        else if (eventData.teamIds.Contains(call.Player.GetNumber(LiveryKey)) && ChosenTeam(call) is { } team) Lend(call, team);
+        else if (ChosenTeam(call, eventData) is { } team) Lend(call, team);
         else throw new RefusedException("Choose a team first.");
     }
 
-    private static EventSelectTeamData? ChosenTeam(ServerCall call) => Array.Find(call.Content.Events.EventsTeamsData, team => team.liveryID == call.Player.GetNumber(LiveryKey));
+    private static EventSelectTeamData? ChosenTeam(ServerCall call, EventChampionshipData eventData) =>
+        Array.Find(call.Content.Events.EventsTeamsData, team => eventData.teamIds.Contains(team.teamID) && team.liveryID == call.Player.GetNumber(LiveryKey));
 
     /// <summary>Whether the player races with a team that an event lends, instead of his own drivers and their strategies.</summary>
     public static bool LendsTeam(ServerCall call, GameModes mode) => mode == GameModes.Event && Running(call.Server)?.hasTeamSelect == true;

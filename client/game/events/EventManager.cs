@@ -32,7 +32,10 @@ public sealed class EventManager
     /// The team that the player has chosen for the event; -1 if he has
     /// chosen none. His choice holds until the next event that lends teams.
     /// </summary>
-    public int selectedTeamID => Game.instance.userDataManager.eventLiveryId is var chosen && GetEventChampionshipData()?.teamIds.Contains(chosen) == true ? chosen : -1;
+    public int selectedTeamID => FindChosenTeam(GetEventTeams())?.teamID ?? -1;
+
+    /// <summary>Finds the team that the player has chosen. The backend stores the choice as the team's livery.</summary>
+    private static EventSelectTeamData? FindChosenTeam(List<EventSelectTeamData> teams) => teams.Find(team => team.liveryID == Game.instance.userDataManager.eventLiveryId);
 
     public IReadOnlyList<BoardEntry> leaderboardEntries => mLeaderboardEntries;
     public BoardEntry? leaderboardPlayer => mPlayerLeaderboard;
@@ -129,7 +132,7 @@ public sealed class EventManager
     /// </summary>
     public DriverInventoryItem? WhoRaced(RewardsResult race, int car, out bool isLent)
     {
-        var lent = GetEventChampionshipData(race.EventID) is { hasTeamSelect: true } ? GetEventTeamData(Game.instance.userDataManager.eventLiveryId) : null;
+        var lent = GetEventChampionshipData(race.EventID) is { hasTeamSelect: true } ? FindChosenTeam(GetEventTeams(race.EventID)) : null;
         isLent = lent != null;
         return lent == null ? PostRaceRewards.WhoDrove(car) : Game.instance.inventoryManager.GetDriverOrDefaultCard((car == 0 ? lent.driversCar1 : lent.driversCar2)[0]);
     }

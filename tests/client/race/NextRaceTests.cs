@@ -308,6 +308,33 @@ public class NextRaceTests
     }
 
     [Fact]
+    public void A_team_lent_by_an_event_is_known_by_its_livery_whatever_its_own_number()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        run.MoveClock(RaceRun.UntilEvent(eventData => eventData.hasTeamSelect));
+        run.Restart();
+        var (events, hosted) = (Game.eventManager, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Content.Events);
+        var eventID = events.GetEventChampionshipData()!.id;
+        foreach (var (championship, teams) in new[]
+        {
+            (events.GetEventChampionshipData()!, events.GetEventTeams().ToArray()),
+            (Array.Find(hosted.EventsChampionshipData, championship => championship.id == eventID)!, hosted.EventsTeamsData),
+        })
+        {
+            championship.teamIds = [.. championship.teamIds.Select(team => team + 1000)];
+            foreach (var team in teams) team.teamID += 1000;
+        }
+        var chosen = events.GetEventTeams()[1];
+        var isChosen = false;
+        events.SelectTeam(chosen, () => isChosen = true);
+        run.RunUntil(() => isChosen);
+        Assert.Equal(chosen.teamID, events.selectedTeamID);
+        Game.raceQueueManager.PayForRace(GameModes.Event, () => Game.raceQueueManager.Enter(GameModes.Event));
+        run.RunUntil(() => Game.raceQueueManager.isInQueue);
+        Assert.Equal(chosen.driversCar1[0], events.WhoRaced(new() { EventID = eventID }, 0, out _)!.itemId);
+    }
+
+    [Fact]
     public void Who_asks_a_moment_before_the_backend_turns_hears_of_the_event_all_the_same()
     {
         using var run = new RaceRun(isSeasoned: true);
