@@ -97,17 +97,31 @@ public abstract class PlayWithFriends_Action : MatchStage
     }
 }
 
-public sealed class PlayWithFriends_RaceDetailsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_RaceDetails, MessageType.GROUP_response_RaceDetails)
+/// <summary>Sends the host's choice for the next race.</summary>
+public abstract class PlayWithFriends_ChoiceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType command, MessageType reply)
+    : PlayWithFriends_Action(client, manager, command, reply)
 {
-    public void Start() => Begin();
+    /// <summary>How many choices the host has replaced before the server answered. The next replies may belong to them.</summary>
+    private int mReplaced;
+
+    public void Start()
+    {
+        mReplaced = IsOnItsWay ? mReplaced + 1 : 0;
+        Begin();
+    }
+
+    protected override bool OnReply(NetworkPacket packet) => mReplaced-- <= 0;
+}
+
+public sealed class PlayWithFriends_RaceDetailsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
+    : PlayWithFriends_ChoiceAction(client, manager, MessageType.GROUP_command_RaceDetails, MessageType.GROUP_response_RaceDetails)
+{
     protected override IEnumerable<object> Orders() => [new ORDRaceDetailsGroup { groupID = Room, raceDetails = Manager.GetRaceDetails() }];
 }
 
 public sealed class PlayWithFriends_LobbyOptionsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_LobbyOptions, MessageType.GROUP_response_LobbyOptions)
+    : PlayWithFriends_ChoiceAction(client, manager, MessageType.GROUP_command_LobbyOptions, MessageType.GROUP_response_LobbyOptions)
 {
-    public void Start() => Begin();
     protected override IEnumerable<object> Orders() => [new ORDLobbyOptionsGroup { groupID = Room, options = Manager.GetLobbyOptions() }];
 }
 

@@ -219,6 +219,32 @@ public class FriendsRaceTests
         Assert.Equal((settled.circuitName, settled.raceLength), (heard.circuitName, heard.raceLength));
     }
 
+    /// <summary>The server answers the host's first choice when he has already made another one.</summary>
+    [Fact]
+    public void Of_two_quick_choices_of_the_host_the_last_one_counts()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        OpenRoom(run);
+        run.RunUntil(() => !Room.actionManager.lobbyOptionsAction.IsRunning);
+        var network = MultiplayerClient.instance.network;
+        network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
+        Choose(options => options.friendsOnly = true);
+        run.Frame();
+        Choose(options => options.virtualSafetyCarEnabled = false);
+        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_LobbyOptions, [0]));
+        network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
+        run.RunUntil(() => !Room.actionManager.lobbyOptionsAction.IsRunning);
+        var heard = Services.Current.EmbeddedMatchServer!.Hub.WhereIs(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.lobbyOptions;
+        Assert.Equal((true, false), (heard.friendsOnly, heard.virtualSafetyCarEnabled));
+
+        static void Choose(Action<VLTShared.PWFLobbyOptions> change)
+        {
+            var options = Room.GetLobbyOptions();
+            change(options);
+            Room.SetLobbyOptions(options);
+        }
+    }
+
     /// <summary>The host chooses the race and writes a chat line. Both players then see it on their page.</summary>
     private static void Agree(TwoGames.Player game, bool isHost, ref string[] chosen)
     {
