@@ -4,8 +4,8 @@ using Microsoft.Data.Sqlite;
 namespace Backend;
 
 /// <summary>
-/// Keeps three backups of the career file beside it, the newest at most an hour old. A backup with unreadable
-/// data never replaces a good one. Small files are also backed up when the storage is opened and closed.
+/// Keeps three backups of the career file beside it, each from another day, and the newest at most an hour old. A backup with
+/// unreadable data never replaces a good one. Small files are also backed up when the storage is opened and closed.
 /// </summary>
 public sealed class CareerBackups : IDisposable
 {
@@ -26,6 +26,9 @@ public sealed class CareerBackups : IDisposable
     private readonly Action<string> _log;
     private readonly Lock _copying = new();
     private ITimer? _timer;
+
+    /// <summary>The day and hour of the newest backup; empty if none is known.</summary>
+    private string _newest = "";
 
     public CareerBackups(SqliteStorage storage, TimeProvider clock, Action<string> log) => (_storage, _clock, _log) = (storage, clock, log);
 
@@ -99,43 +102,46 @@ public sealed class CareerBackups : IDisposable
         }
     }
 
-    /// <summary>Backs up the career file, at most once an hour. The new backup replaces the last one if that is from the same day.</summary>
+    private string Now => $"{_clock.GetUtcNow():yyyy-MM-dd HH}";
+
+    /// <summary>Backs up the career file, at most once an hour.</summary>
     private void BackUpNow()
     {
-        var now = $"{_clock.GetUtcNow():yyyy-MM-dd HH}";
-        var last = _storage.Transaction(session => session.Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0))).FirstOrDefault("");
-        if (last == now || !BackUp(isAnother: !last.StartsWith(now[..10]))) return;
-        _storage.Transaction(session =>
-        {
-            session.SetMeta("copied", now);
-            return true;
-        });
+        _newest = _storage.Transaction(session => session.Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0))).FirstOrDefault("");
+        if (_newest != Now) BackUp();
     }
 
-    private bool BackUp(bool isAnother = true)
+    /// <summary>Backs up the career file. The new backup replaces the newest one if that is from the same day, otherwise the oldest.</summary>
+    private void BackUp()
     {
         lock (_copying)
         {
-            if (!Directory.Exists(_storage.Folder)) return false;
+            var now = Now;
+            if (!Directory.Exists(_storage.Folder)) return;
             var fresh = Path.Combine(_storage.Folder, Name(0) + ".new");
             try
             {
                 try
                 {
-                    if (Copy(fresh) is not { } broken) return false;
+                    if (Copy(fresh) is not { } broken) return;
                     broken.RemoveAll(IsOfNewerVersion);
                     if (broken.Count > 0)
                     {
                         // Careers that can't be read are restored from an older backup now, because a backup with unreadable data is never kept.
                         foreach (var player in broken) _storage.Transaction(session => PlayerRepair.Run(_storage, session, player, _log));
-                        if (Copy(fresh)?.TrueForAll(IsOfNewerVersion) != true) return false;
+                        if (Copy(fresh)?.TrueForAll(IsOfNewerVersion) != true) return;
                     }
                     using (var file = new FileStream(fresh, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
-                    for (var age = Count - 1; age > 0 && isAnother; age--)
+                    for (var age = Count - 1; age > 0 && !_newest.StartsWith(now[..10]); age--)
                         if (Path.Combine(_storage.Folder, Name(age - 1)) is var younger && File.Exists(younger))
                             File.Move(younger, Path.Combine(_storage.Folder, Name(age)), overwrite: true);
                     File.Move(fresh, Path.Combine(_storage.Folder, Name(0)), overwrite: true);
-                    return true;
+                    _newest = now;
+                    _storage.Transaction(session =>
+                    {
+                        session.SetMeta("copied", now);
+                        return true;
+                    });
                 }
                 finally
                 {
@@ -146,7 +152,6 @@ public sealed class CareerBackups : IDisposable
             {
                 // The game goes on without this backup: the disk may be full, or a virus scanner may have opened one of the files.
                 _log($"The careers couldn't be copied: {error.Message}");
-                return false;
             }
         }
     }

@@ -61,10 +61,12 @@ public class CareerFileTests
         using var career = new TestCareer();
         for (var i = 0; i < 60; i++) LogIn(i);
         career.Restart();
+        var (copy, before) = (Path.Combine(career.Folder, CareerBackups.Name(0)), Path.Combine(career.Folder, "before.db"));
+        File.Copy(copy, before);
         for (var i = 0; i < 60; i++) career.Server.RunAs(LogIn(i).PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
         career.Backend.Dispose();
         // A killed process makes no copy at its end, so the newest one is from before the payment.
-        File.Move(Path.Combine(career.Folder, CareerBackups.Name(1)), Path.Combine(career.Folder, CareerBackups.Name(0)), overwrite: true);
+        File.Move(before, copy, overwrite: true);
         using (var file = File.Open(Path.Combine(career.Folder, SqliteStorage.FileName), FileMode.Open))
             foreach (var part in new[] { 0.3, 0.5, 0.7 })
             {
@@ -217,7 +219,7 @@ public class CareerFileTests
         }
         using var later = new EmbeddedBackend(career.Server);
         Assert.Equal(580, TestCareer.SendRequest(later, new LoginRequest("other-device")).Payload.VirtualCurrency["MN"]);
-        Assert.Equal(3, Directory.GetFiles(career.Folder, "career.backup*.db").Length);
+        Assert.Single(Directory.GetFiles(career.Folder, "career.backup*.db"));
         career.Log.Clear();
     }
 
@@ -244,7 +246,7 @@ public class CareerFileTests
     }
 
     [Fact]
-    public void A_service_that_runs_for_weeks_has_copies_of_this_hour_and_of_the_days_before()
+    public void However_often_the_storage_is_closed_there_are_copies_of_this_hour_and_of_the_days_before()
     {
         var folder = Directory.CreateTempSubdirectory("career-").FullName;
         var clock = new ManualClock();
@@ -256,8 +258,10 @@ public class CareerFileTests
                 if (hour is 0 or 5 or 79) Assert.Equal(hour + 1, Careers(0));
                 clock.Now += TimeSpan.FromHours(1);
             }
-        // The newest copy was made when the storage was closed, the second one in the last hour, and the oldest in the last hour of the previous day.
-        Assert.Equal([80, 80, 62], Enumerable.Range(0, 3).Select(Careers));
+        for (var time = 0; time < 2; time++, clock.Now += TimeSpan.FromHours(1))
+            using (new SqliteStorage(folder, clock, Assert.Fail)) { }
+        // The older copies were made in the last hours of the two days before.
+        Assert.Equal([80, 62, 38], Enumerable.Range(0, 3).Select(Careers));
         Directory.Delete(folder, recursive: true);
 
         int Careers(int age)
