@@ -34,14 +34,14 @@ internal sealed class FrameLoop
         Resume(endOfFrame: false);
         for (var i = 0; i < count; i++)
             if (_running[i] is Animator { Running: true } animator) animator.Advance();
-        InsertSorted(_running, count);
+        RunLateFrames(_running, count);
     }
 
     /// <summary>
     /// Runs the late frames. The layout is updated before each new <see cref="Component.FrameOrder"/>,
     /// because earlier components may have changed it, and later ones depend on it.
     /// </summary>
-    private static void InsertSorted(IReadOnlyList<Component> components, int count)
+    private static void RunLateFrames(IReadOnlyList<Component> components, int count)
     {
         for (var i = 0; i < count; i++)
         {
@@ -62,7 +62,7 @@ internal sealed class FrameLoop
             if (component.Running) component.Begin();
         foreach (var component in came)
             if (component.Running) component.Call(Component.Callbacks.Frame);
-        InsertSorted(came, came.Length);
+        RunLateFrames(came, came.Length);
         return true;
     }
 
