@@ -141,6 +141,24 @@ public class RaceTests
     }
 
     [Fact]
+    public void The_distance_raced_never_falls()
+    {
+        using var race = new TestRace();
+        race.Race.StepSingly();
+        var distances = new float[race.Cars.Length];
+        while (!race.Race.HasEnded)
+        {
+            race.Race.RunFrame();
+            foreach (var car in race.Cars)
+            {
+                var distance = car.pathController.GetRaceDistanceUsingGates();
+                Assert.True(distance >= distances[car.id], $"Car {car.id} fell from {distances[car.id]:0} to {distance:0} m in lap {car.timer.lap}.");
+                distances[car.id] = distance;
+            }
+        }
+    }
+
+    [Fact]
     public void The_field_drives_on_without_new_memory()
     {
         using var race = new TestRace();

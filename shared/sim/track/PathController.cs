@@ -327,13 +327,17 @@ public partial class PathController
     public float GetDistanceAlongPath01(PathType type) =>
         SimMathf.Clamp01(GetDistanceAlongPath(type) / mPath[(int)type].data.racingLineSpline.length);
 
-    /// <summary>The distance raced in metres, up to the car's next gate.</summary>
+    /// <summary>The distance raced in metres, up to the car's next gate. It stops growing between a lap's last gate and the start line.</summary>
     public float GetRaceDistanceUsingGates()
     {
         var track = mPath[(int)PathType.Track];
         var distance = track.data.length * mCar!.timer.lap;
         if (mCar.timer.hasCrossedStartLine)
-            distance += SimMathf.Clamp01((float)track.nextGateId / track.data.gateCount) * track.data.length;
+        {
+            // The start line has ID 0, but the lap only counts once the car has crossed the line.
+            var gate = track.nextGateId == 0 ? track.data.gateCount - 1 : track.nextGateId;
+            distance += SimMathf.Clamp01((float)gate / track.data.gateCount) * track.data.length;
+        }
         return distance;
     }
 
