@@ -102,7 +102,11 @@ public sealed class Animator : Component
 
     protected internal override void OnActivate()
     {
-        if (KeepStateWhileOff && State != "") return;
+        if (KeepStateWhileOff && State != "")
+        {
+            Pose(_time);
+            return;
+        }
         if (DefaultState != null) Play(DefaultState);
         else if (State != "") Reset();
     }

@@ -35,7 +35,8 @@ public class AnimatorTests : IDisposable
         _animator.Node.SetActive(true);
         Assert.Equal(("Show", 0), (_animator.State, _animator.Time));
         _animator.KeepStateWhileOff = true;
-        _animator.Play("Close", 1);
+        _animator.Play("Close");
+        _world.RunFrames(2);
         _animator.Node.SetActive(false);
         _animator.Node.SetActive(true);
         Assert.Equal("Close", _animator.State);
