@@ -273,6 +273,8 @@ public static class PostRaceRewards
             {
                 silence = 0;
                 yield return Wait.Seconds(1);
+                // The backend may have failed to save the result, for example because its disk was full. It ignores a result that it already has.
+                SendUnsentResult();
                 TryAndProcessRaceResults();
             }
             else

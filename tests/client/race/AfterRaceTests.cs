@@ -79,6 +79,18 @@ public class AfterRaceTests
     }
 
     [Fact]
+    public void A_result_that_could_not_be_saved_is_sent_again_while_the_player_waits()
+    {
+        using var run = new RaceRun();
+        run.CareerRace();
+        var backend = new FullBackend(Services.Current.Backend!);
+        Services.Current.Backend = backend;
+        run.ToPodium();
+        run.RunUntil(() => backend.HasRefused);
+        run.Continue<PostRaceRewardsScreen>();
+    }
+
+    [Fact]
     public void A_result_that_was_closed_unread_is_told_by_the_next_start_and_counts_once()
     {
         using var run = new RaceRun();
@@ -131,6 +143,26 @@ public class AfterRaceTests
     {
         var text = label.VisibleText.Trim(' ', '+', '-', '\uFFFC');
         return double.TryParse(text.TrimEnd('K', 'M'), NumberStyles.Float, CultureInfo.InvariantCulture, out var amount) ? (int)Math.Round(amount * (text.EndsWith('M') ? 1000 : 1)) : 0;
+    }
+
+    /// <summary>A backend whose disk is full when the race's result arrives, and has room again after that.</summary>
+    private sealed class FullBackend(IGameBackend backend) : IGameBackend
+    {
+        public bool HasRefused { get; private set; }
+
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        {
+            if (HasRefused || (request as ExecuteFunctionRequest)?.Function.StartsWith(nameof(IPostRaceFunctions.PostRace_LocalSimPlayerResult), StringComparison.Ordinal) != true) backend.Send(request, onReply, onError);
+            else
+            {
+                HasRefused = true;
+                MainThread.Post(() => onError(new() { Code = BackendErrorCode.StorageFull }));
+            }
+        }
+
+        public void Update() => backend.Update();
+        public void ForgetSession() => backend.ForgetSession();
+        public void Dispose() => backend.Dispose();
     }
 
     /// <summary>A backend that loses all requests.</summary>
