@@ -202,7 +202,7 @@ public sealed class App : Component
         notifications.ScheduleNotifications();
         if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);
         // During the start, the game has only requested data, so there is no reply to wait for.
-        if (!isBootingUp) World.Current.ClosingWork.Add(() => Services.Current.BackendCalls.Open <= 0);
+        if (!isBootingUp) World.Current.ClosingWork.Add(PlayFabUtils.Finish);
     }
 
     /// <summary>

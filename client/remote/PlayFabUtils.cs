@@ -33,6 +33,9 @@ public static class PlayFabUtils
         /// <summary>How many requests from <see cref="InTurn"/> have been sent and not answered yet.</summary>
         public int Underway;
 
+        /// <summary>When <see cref="FlushQueuedRequests"/> was last called, in seconds of <see cref="Clock.RealTime"/>.</summary>
+        public double FlushedAt;
+
         /// <summary>Counts restarts: answers that belong to an earlier game are dropped.</summary>
         public int Game;
 
@@ -113,24 +116,25 @@ public static class PlayFabUtils
         var game = State.Game;
         if (inTurn)
         {
-            State.InTurn.Enqueue(Send);
+            State.InTurn.Enqueue(Start);
             SendNext();
         }
-        else Send();
+        else Start();
+
+        void Start()
+        {
+            State.Open++;
+            Send();
+        }
 
         void Send()
         {
-            State.Open++;
             Backend.Send(request, reply => Answered(() => onReply(reply)), error =>
             {
                 if (!resends || !BackendErrorCode.IsTransient(error.Code) || !App.IsActive()) Answered(() => onError(error));
                 // While the game closes, there is no time to repeat a request, but each one that still waits is sent once.
                 else if (App.IsLeavingGame || World.Current.Quitting) Answered(static () => { });
-                else if (game == State.Game)
-                {
-                    State.Open--;
-                    App.instance.Run(SendAgain());
-                }
+                else if (game == State.Game) App.instance.Run(SendAgain());
             });
         }
 
@@ -166,12 +170,13 @@ public static class PlayFabUtils
     }
 
     /// <summary>
-    /// Sends the next request that waits for its turn. Sends all of them if the backend keeps
-    /// the order itself, or if the game is closing, because a missing answer would hold them up.
+    /// Sends the next request that waits for its turn. Sends all of them if the backend keeps the order
+    /// itself, or if the game has been closing for a second, because it doesn't wait much longer for answers.
     /// </summary>
     private static void SendNext()
     {
-        while ((State.Underway == 0 || Backend.KeepsOrder || World.Current.Quitting) && State.InTurn.TryDequeue(out var next))
+        var sendsAll = Backend.KeepsOrder || World.Current.Quitting && Clock.RealTime - State.FlushedAt > 1;
+        while ((State.Underway == 0 || sendsAll) && State.InTurn.TryDequeue(out var next))
         {
             State.Underway++;
             next();
@@ -200,10 +205,19 @@ public static class PlayFabUtils
     /// <summary>Sends all waiting calls at once, for instance because the game is closing. Those of low priority are dropped.</summary>
     public static void FlushQueuedRequests()
     {
+        State.FlushedAt = Clock.RealTime;
         State.mRequestQueueLowPriority.Clear();
         while (State.mRequestQueue.TryDequeue(out var request)) SendCloudScriptRequestToServer(request);
         SendNext();
         State.mRequestTimeLogs.Clear();
+    }
+
+    /// <summary>Sends the remaining requests when the game closes. Call in every frame until all have been answered.</summary>
+    /// <returns>Whether all have been answered.</returns>
+    public static bool Finish()
+    {
+        SendNext();
+        return State.Open <= 0;
     }
 
     /// <summary>Drops the waiting calls, and the answers to those already sent. Call when the game restarts.</summary>

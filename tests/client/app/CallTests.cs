@@ -47,16 +47,22 @@ public sealed class CallTests : IDisposable
         Assert.Equal(["8", "low"], _backend.Heard.Skip(8));
     }
 
-    [Fact]
-    public void A_game_that_ends_sends_what_matters_and_drops_the_rest()
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_game_that_ends_sends_what_matters_and_drops_the_rest(bool isAnswered)
     {
         for (var i = 1; i <= 9; i++) Call($"{i}");
         Call("low", PlayFabUtils.Priority.Low);
-        // When the game ends, it sends all remaining calls but those of low priority. It doesn't wait for answers, because one may never come.
+        // When the game ends, it sends all remaining calls but those of low priority. They stay in order, because the last choice counts.
         _world.Quit();
         PlayFabUtils.FlushQueuedRequests();
-        Assert.Equal(9, _backend.Heard.Count);
-        Assert.DoesNotContain("low", _backend.Heard);
+        Assert.Equal(["1"], _backend.Heard);
+        if (isAnswered) _backend.Update();
+        // An answer may never come.
+        else _world.Frame(1.1f);
+        Assert.Equal(isAnswered, PlayFabUtils.Finish());
+        Assert.Equal(Enumerable.Range(1, 9).Select(i => $"{i}"), _backend.Heard);
     }
 
     [Fact]
