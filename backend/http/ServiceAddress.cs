@@ -43,19 +43,45 @@ public static class ServiceAddress
     public static HttpClient Connect(string address)
     {
         var (service, fingerprint) = Parse(address);
-        var handler = new SocketsHttpHandler { UseCookies = false, AllowAutoRedirect = false, UseProxy = service.IsLoopback == false, ConnectCallback = Reach };
+        var handler = new SocketsHttpHandler { UseCookies = false, AllowAutoRedirect = false, UseProxy = service.IsLoopback == false };
+        var client = new ServiceHttpClient(handler) { BaseAddress = service };
+        handler.ConnectCallback = async (context, cancellationToken) => new Connection(await Reach(context, cancellationToken).ConfigureAwait(false), client);
         if (fingerprint != null)
             handler.SslOptions.RemoteCertificateValidationCallback = (_, shown, _, _) => shown is X509Certificate2 certificate
                 // Addresses from earlier versions contain the fingerprint of the whole certificate.
                 && (Fingerprint(certificate) == fingerprint || certificate.GetCertHashString(HashAlgorithmName.SHA256) == fingerprint);
-        return new(handler) { BaseAddress = service };
+        return client;
+    }
+
+    private sealed class ServiceHttpClient(SocketsHttpHandler handler) : HttpClient(handler)
+    {
+        public bool IsClosing { get; private set; }
+
+        protected override void Dispose(bool disposing)
+        {
+            IsClosing = true;
+            base.Dispose(disposing);
+        }
+    }
+
+    /// <summary>
+    /// A connection that is closed when a request times out. It then drops unsent data, because the game sends the request
+    /// again. When the game itself closes, the system still delivers unsent data: it may hold the player's last changes.
+    /// </summary>
+    private sealed class Connection(Socket socket, ServiceHttpClient client) : NetworkStream(socket, ownsSocket: true)
+    {
+        protected override void Dispose(bool disposing)
+        {
+            if (disposing && !client.IsClosing && Socket.Connected) Socket.LingerState = new(true, 0);
+            base.Dispose(disposing);
+        }
     }
 
     /// <summary>
     /// Connects to a host name. Some of its IP addresses may be unreachable and not answer for minutes. So each
     /// gets only a short head start before the next one is tried in parallel, and the first that answers is used.
     /// </summary>
-    private static async ValueTask<Stream> Reach(SocketsHttpConnectionContext context, CancellationToken cancellationToken)
+    private static async Task<Socket> Reach(SocketsHttpConnectionContext context, CancellationToken cancellationToken)
     {
         var left = new Queue<IPAddress>(await Dns.GetHostAddressesAsync(context.DnsEndPoint.Host, cancellationToken).ConfigureAwait(false));
         using var late = CancellationTokenSource.CreateLinkedTokenSource(cancellationToken);
@@ -67,7 +93,7 @@ public static class ServiceAddress
                 if (left.TryDequeue(out var next)) tries.Add(Reach(next, context.DnsEndPoint.Port, late.Token));
                 if (await Task.WhenAny([.. tries, .. left.Count > 0 ? [Task.Delay(HeadStart, cancellationToken)] : Array.Empty<Task>()]).ConfigureAwait(false) is not Task<Socket> done) continue;
                 tries.Remove(done);
-                if (done.IsCompletedSuccessfully || left.Count + tries.Count == 0) return new NetworkStream(await done.ConfigureAwait(false), ownsSocket: true);
+                if (done.IsCompletedSuccessfully || left.Count + tries.Count == 0) return await done.ConfigureAwait(false);
             }
         }
         finally
@@ -89,13 +115,9 @@ public static class ServiceAddress
         }
     }
 
-    /// <summary>
-    /// Connects to an IP address. When the connection is closed, unsent data is dropped,
-    /// because the game has given up that request and sends it again on a new connection.
-    /// </summary>
     private static async Task<Socket> Reach(IPAddress address, int port, CancellationToken late)
     {
-        var socket = new Socket(address.AddressFamily, SocketType.Stream, ProtocolType.Tcp) { NoDelay = true, LingerState = new(true, 0) };
+        var socket = new Socket(address.AddressFamily, SocketType.Stream, ProtocolType.Tcp) { NoDelay = true };
         try
         {
             await socket.ConnectAsync(address, port, late).ConfigureAwait(false);

@@ -204,19 +204,28 @@ public class ServiceTests
 
     /// <summary>
     /// A game repeats a call that has timed out, or goes on without it. If the
-    /// first call still arrived, it would be carried out twice, or too late.
+    /// first call still arrived, it would be carried out twice, or too late. But
+    /// when the game closes, the call may hold the player's last changes.
     /// </summary>
-    [Fact]
-    public async Task What_a_game_has_given_up_never_arrives()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public async Task A_call_on_a_slow_connection_arrives_if_the_game_closes_but_not_if_it_times_out(bool closes)
     {
         // The socket accepts only the beginning of the call, and the rest only after the game has stopped waiting.
         using var line = new Socket(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { ReceiveBufferSize = 4000 };
         line.Bind(new IPEndPoint(IPAddress.Loopback, 0));
         line.Listen();
         using var game = ServiceAddress.Connect($"http://{line.LocalEndPoint}/");
-        game.Timeout = TimeSpan.FromSeconds(1);
+        game.Timeout = TimeSpan.FromSeconds(closes ? 30 : 1);
         using var call = new ByteArrayContent(new byte[30_000]);
-        await Assert.ThrowsAsync<TaskCanceledException>(() => game.PostAsync("", call, TestContext.Current.CancellationToken));
+        var sending = game.PostAsync("", call, TestContext.Current.CancellationToken);
+        if (closes)
+        {
+            await Task.Delay(1000, TestContext.Current.CancellationToken);
+            game.Dispose();
+        }
+        await Assert.ThrowsAsync<TaskCanceledException>(() => sending);
         using var arriving = await line.AcceptAsync(TestContext.Current.CancellationToken);
         var arrived = 0;
         try
@@ -227,7 +236,8 @@ public class ServiceTests
         {
             // The game has closed the connection.
         }
-        Assert.InRange(arrived, 1, 29_999);
+        if (closes) Assert.InRange(arrived, 30_000, 31_000);
+        else Assert.InRange(arrived, 1, 29_999);
     }
 
     private sealed class ManualTimeProvider : TimeProvider
