@@ -227,6 +227,7 @@ public sealed class App : Component
         if (inMarkRestartingApp) mIsRestarting = true;
         mLastRestartGameTimeSec = Clock.RealTime;
         LeaveRace();
+        PlayFabUtils.FlushQueuedRequests();
         if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs) dialogs.HideAll(false);
         MultiplayerManager.instance?.OnRestartGame();
         OnReloadGame();
@@ -238,6 +239,7 @@ public sealed class App : Component
 
     public void ResumeProcessingPlayfabQueueAfterRestart()
     {
+        PlayFabUtils.FlushQueuedRequests(inOrder: false);
         PlayFabUtils.ClearQueuedRequests();
         // Create a new helper, because the old one would wait for ever for a picture that was requested before the restart.
         facebookHelper = new();

@@ -173,9 +173,10 @@ public static class PlayFabUtils
     /// Sends the next request that waits for its turn. Sends all of them if the backend keeps the order
     /// itself, or if the game has been closing for a second, because it doesn't wait much longer for answers.
     /// </summary>
-    private static void SendNext()
+    /// <param name="all">Whether to send all of them in any case.</param>
+    private static void SendNext(bool all = false)
     {
-        var sendsAll = Backend.KeepsOrder || World.Current.Quitting && Clock.RealTime - State.FlushedAt > 1;
+        var sendsAll = all || Backend.KeepsOrder || World.Current.Quitting && Clock.RealTime - State.FlushedAt > 1;
         while ((State.Underway == 0 || sendsAll) && State.InTurn.TryDequeue(out var next))
         {
             State.Underway++;
@@ -202,13 +203,18 @@ public static class PlayFabUtils
         }
     }
 
-    /// <summary>Sends all waiting calls at once, for instance because the game is closing. Those of low priority are dropped.</summary>
-    public static void FlushQueuedRequests()
+    /// <summary>
+    /// Sends all waiting calls without minding the limit on requests, for instance because the game is closing. Those of low priority are dropped.
+    /// </summary>
+    /// <param name="inOrder">
+    /// Whether each change still waits for the answer to the one before. If there is no time for that, a later change may overtake an earlier one.
+    /// </param>
+    public static void FlushQueuedRequests(bool inOrder = true)
     {
         State.FlushedAt = Clock.RealTime;
         State.mRequestQueueLowPriority.Clear();
         while (State.mRequestQueue.TryDequeue(out var request)) SendCloudScriptRequestToServer(request);
-        SendNext();
+        SendNext(all: !inOrder);
         State.mRequestTimeLogs.Clear();
     }
 

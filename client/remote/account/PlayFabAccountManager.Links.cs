@@ -80,8 +80,14 @@ public sealed partial class PlayFabAccountManager
                 OnLoginCancelled();
                 return;
             }
-            PlayFabUtils.FlushQueuedRequests();
-            mLoginHandler = SignInService.Current.OpensOnce ? response => Stay(response, handler) : handler;
+            PlayFabUtils.FlushQueuedRequests(inOrder: false);
+            mLoginHandler = response =>
+            {
+                // Requests of the previous account must not be repeated with this one.
+                PlayFabUtils.ClearQueuedRequests();
+                if (SignInService.Current.OpensOnce) Stay(response, handler);
+                else handler(response);
+            };
             LoginWith(token, create, error =>
             {
                 Debug.LogWarning($"Sign-in failed: {error.Message}");
@@ -188,6 +194,7 @@ public sealed partial class PlayFabAccountManager
 
     private void LogOut()
     {
+        PlayFabUtils.FlushQueuedRequests(inOrder: false);
         if (SignInService.Current.OpensOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Leave(), blocksInput: true);
         else Leave();
     }

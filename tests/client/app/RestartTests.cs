@@ -1,3 +1,5 @@
+using Career;
+
 namespace Tests;
 
 /// <summary>Excludes these tests from running in parallel, because they compare the memory in use.</summary>
@@ -10,6 +12,21 @@ public sealed class RestartTests : IDisposable
     private readonly string _profile = Directory.CreateTempSubdirectory("undercut-restart-").FullName;
 
     public void Dispose() => Directory.Delete(_profile, recursive: true);
+
+    [Fact]
+    public void Changes_that_wait_behind_a_slow_call_are_sent_before_a_restart()
+    {
+        using var game = new StartedGame(_profile).WaitForHome();
+        FaultyBackend.Break(FaultyBackend.Trouble.Late, 30);
+        List<string> sent = [];
+        FaultyBackend.Current.Asked += request => sent.Add((request as ExecuteFunctionRequest)?.Function ?? "");
+        BackendCalls.Send(server => server.GDPR_RemoveDeletionRequest());
+        ClientReports.ReportPlayerName("somebody");
+        Assert.Single(sent);
+        App.instance.RestartGame(false, true);
+        game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300);
+        Assert.StartsWith(nameof(IServerFunctions.Player_ReportName), sent[1]);
+    }
 
     [Fact]
     public void Ten_restarts_leave_nothing_behind()
