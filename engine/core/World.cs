@@ -154,6 +154,9 @@ public sealed partial class World : IDisposable
     /// <summary>How long the machine was asleep. Only set while <see cref="Paused"/> reports it, which is after waking up; otherwise zero.</summary>
     public TimeSpan Slept { get; private set; }
 
+    /// <summary>How often the machine has slept; see <see cref="RenderTexture.MayBeLost"/>.</summary>
+    public int SleepCount { get; internal set; }
+
     public void Wake(TimeSpan slept)
     {
         if (_paused) return;

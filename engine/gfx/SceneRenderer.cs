@@ -35,7 +35,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private readonly Mesh _screen, _spot, _rain;
     private readonly Program _smooth;
     private RenderTexture? _picture, _mirror, _polished, _shadow;
-    private readonly RenderTexture _emptyMirror;
+    private readonly Texture _emptyMirror = Texture.FromBytes(4, 4, new byte[4 * 4 * 4]);
     private readonly MultisampleBuffer _multisampled = new();
     private long _pass;
 
@@ -71,11 +71,6 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _rain = RainMesh();
         _smooth = Shader.Named("Smooth").Variant("");
         _skies = new SkyMaps(_screen);
-        _emptyMirror = new RenderTexture(4, 4);
-        Rlgl.EnableFramebuffer(_emptyMirror.Frame);
-        Gl.ClearColor(0, 0, 0, 0);
-        Gl.Clear(Gl.ColorBit);
-        Rlgl.DisableFramebuffer();
     }
 
     // ---- Cameras ----
@@ -343,7 +338,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         FindPlanes(viewProjection, _planes);
     }
 
-    private void BindShared(RenderTexture mirror)
+    private void BindShared(Texture mirror)
     {
         Bind(SkyUnit, _skyTexture);
         if (_shadow != null) Bind(ShadowUnit, _shadow.Id);

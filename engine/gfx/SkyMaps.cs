@@ -34,6 +34,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     public (uint Texture, float Scale, float Way) For(Atmosphere atmosphere, Texture noise)
     {
         _clock++;
+        if (_maps.Exists(static map => map.Picture.MayBeLost)) Dispose();
         var way = atmosphere.Studio ? 0 : (float)(World.Current.Clock.Time % 36000) * Wind * atmosphere.CloudSpeed;
         Map? nearest = null;
         var min = float.MaxValue;

@@ -165,6 +165,7 @@ public sealed class RenderTexture : Texture
 {
     private readonly bool _depthMap;
     private uint _frame;
+    private int _sleepCount;
     private SKImage? _shown;
     private GRBackendTexture? _shared;
 
@@ -196,6 +197,12 @@ public sealed class RenderTexture : Texture
 
     /// <summary>Whether a camera has drawn into this texture yet.</summary>
     public bool HasPicture { get; internal set; }
+
+    /// <summary>
+    /// Whether the machine has slept since a camera last drew into this texture. Some graphics drivers
+    /// lose the picture then, so textures that aren't drawn in every frame have to be drawn again.
+    /// </summary>
+    public bool MayBeLost => HasPicture && _sleepCount != World.Current.SleepCount;
 
     /// <summary>The size of the texture and its depth buffer on the graphics card, in bytes.</summary>
     private protected override long Size => _depthMap || !HasDepth ? base.Size : base.Size + PixelWidth * PixelHeight * 4L;
@@ -265,6 +272,7 @@ public sealed class RenderTexture : Texture
     internal void Finished()
     {
         HasPicture = true;
+        _sleepCount = World.Current.SleepCount;
         Image.RepaintShowing(this);
         if (!Mipmaps) return;
         MakeMipmaps();

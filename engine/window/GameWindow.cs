@@ -26,8 +26,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private readonly Damage _damage = new();
     private SKSurface? _surface, _layer;
     private GRBackendRenderTarget? _target;
-    private static readonly TimeSpan ShortestSleep = TimeSpan.FromMinutes(1);
-    private TimeSpan? _lastAwake;
+    private static readonly TimeSpan ShortestAbsence = TimeSpan.FromMinutes(1), ShortestSleep = TimeSpan.FromSeconds(.5);
+    private TimeSpan? _lastAwake, _lastAsleep;
     private long _lastStep = Stopwatch.GetTimestamp();
     private float _beat = 1f / MaxFrames;
     private PicturePace _pace;
@@ -262,17 +262,19 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _beat = 1f / (Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and var rate ? Math.Min(rate, max) : max);
     }
 
-    /// <summary>Detects that the machine was asleep, by a long time without a frame: no event reports it.</summary>
+    /// <summary>Detects that the machine was asleep: no event reports it, but the usual stopwatches stood still.</summary>
     private void NoticeSleep()
     {
         var now = MonotonicTime.Now;
-        if (_lastAwake is { } last && now - last > ShortestSleep)
+        var asleep = now - Stopwatch.GetElapsedTime(0);
+        if (_lastAwake is { } last && now - last > ShortestAbsence) _world.Wake(now - last);
+        if (_lastAsleep is { } before && asleep - before > ShortestSleep)
         {
-            _world.Wake(now - last);
-            // Some graphics drivers lose the contents of video memory while the computer sleeps.
+            // Some graphics drivers lose the contents of video memory while the machine sleeps.
+            _world.SleepCount++;
             _damage.Reset();
         }
-        _lastAwake = now;
+        (_lastAwake, _lastAsleep) = (now, asleep);
     }
 
     /// <summary>Saves the window's last picture as a PNG file, with 3D scene and interface.</summary>

@@ -91,7 +91,8 @@ public class CarViewImage : UIElement
         mIsWaiting = false;
         if (mLiveryData is not { } livery || Studio is not { } studio) return;
         var isNear = IsNear;
-        if (cache?.FetchRenderTextures(livery) == null && !(isNear && Cars.IsReady(livery, SmallSheet, number) && studio.TakeTurn()))
+        var shared = cache?.FetchRenderTextures(livery);
+        if (shared is null or { MayBeLost: true } && !(isNear && Cars.IsReady(livery, SmallSheet, number) && studio.TakeTurn()))
         {
             mIsWaiting = true;
             if (isNear) mWaited += Clock.SmoothDelta;
@@ -100,11 +101,11 @@ public class CarViewImage : UIElement
             return;
         }
         if (mIsLoadedFromCache) (mRenderTarget, mIsLoadedFromCache) = (null, false);
-        if (cache?.FetchRenderTextures(livery) is { } shared) (mRenderTarget, mIsLoadedFromCache) = (shared, true);
+        if (shared is { MayBeLost: false }) (mRenderTarget, mIsLoadedFromCache) = (shared, true);
         else
         {
             var (width, height) = ((int)Math.Max(64, Node.Rect.Width), (int)Math.Max(32, Node.Rect.Height));
-            mRenderTarget ??= cache == null && Targets.HasRoom ? Targets.BindTarget(width, height, useAntiAliasing ? 2 : 1) : new RenderTexture(width, height, useAntiAliasing ? 2 : 1);
+            mRenderTarget ??= shared ?? (cache == null && Targets.HasRoom ? Targets.BindTarget(width, height, useAntiAliasing ? 2 : 1) : new RenderTexture(width, height, useAntiAliasing ? 2 : 1));
             studio.RenderViewAngle(mView, livery, mRenderTarget, sheet: SmallSheet, number: number);
             if (cache != null)
             {
@@ -166,6 +167,7 @@ public class CarViewImage : UIElement
             ReleaseTarget();
             mIsWaiting = true;
         }
+        mIsWaiting |= mRenderTarget is { MayBeLost: true };
         if (picture.Node.Rect.Fade < 1) picture.Node.Rect.Fade = Math.Min(1, picture.Node.Rect.Fade + Clock.SmoothDelta * Coming);
         if (mIsWaiting) Render();
     }

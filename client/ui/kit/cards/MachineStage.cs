@@ -150,6 +150,8 @@ public sealed class MachineStage : UIElement
             _meshTask = null;
             SetMesh(made.GetAwaiter().GetResult());
         }
+        var isLost = _camera.Target is { MayBeLost: true };
+        _camera.Enabled |= isLost;
         if (Still && !_camera.Enabled && _camera.Target != null && image.Node.Rect.Fade >= 1) return;
         Aim();
         var angle = Yaw + (Still || Turns ? 0 : Swing * (float)Math.Sin(Clock.RealTime * .35));
@@ -157,7 +159,7 @@ public sealed class MachineStage : UIElement
 
         // Centre the model, so that it turns round its own middle.
         if (_model.Mesh is { } mesh) _model.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, angle, 0)));
-        var drawn = _model.Mesh != null && _camera.Target is { HasPicture: true };
+        var drawn = _model.Mesh != null && _camera.Target is { HasPicture: true } && !isLost;
         _waited = drawn ? 0 : _waited + Clock.SmoothDelta;
         // A picture that is ready together with the page appears at once. A later one fades in, unless it replaces the drawing.
         image.SetActive(_model.Mesh != null && _camera.Target != null);
