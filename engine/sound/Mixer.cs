@@ -25,18 +25,16 @@ internal sealed class Mixer
     /// </summary>
     public volatile RunningEngine[] Engines = [];
 
-    public volatile bool MusicMuted, EffectsMuted;
-
     /// <summary>Whether the game is closing. All sound then fades out, and <see cref="Silence"/> is set when that is done.</summary>
     public volatile bool IsEnding;
     public readonly ManualResetEventSlim Silence = new();
     private float _fadeOut = 1;
-    public volatile float MusicVolume = 1, EffectsVolume = 1, Distance;
+    public volatile float MusicVolume = 1, Distance;
 
-    /// <summary>A clip that is being played. The game's thread sets the target volume and pitch, and the mixer moves towards them smoothly.</summary>
+    /// <summary>A clip that is being played. The game's thread sets the target volume, and the mixer moves towards it smoothly.</summary>
     public sealed class Voice(SoundClip clip, SoundGroup group, bool loop, bool ducks)
     {
-        private float _left = float.NaN, _right, _step, _fade = 1;
+        private float _volume = float.NaN, _fade = 1;
         private float _rise;
         private bool _begun;
         private volatile float _fadeStep;
@@ -44,29 +42,27 @@ internal sealed class Mixer
         public readonly SoundClip Clip = clip;
         public readonly SoundGroup Group = group;
         public readonly bool Loop = loop, Ducks = ducks;
-        public volatile float Left, Right, Step = 1;
+        public volatile float Volume;
 
         /// <summary>The largest change of volume from one sample to the next.</summary>
         public volatile float Fastest = 1;
         public volatile bool Ended;
-        public double Position;
+        public int Position;
 
         public bool Stopping => _fadeStep > 0;
-        public float Loudness => Loop ? float.MaxValue : (Left + Right) * _fade;
+        public float Loudness => Loop ? float.MaxValue : Volume * _fade;
 
         public void FadeOut(float seconds) => _fadeStep = Math.Max(_fadeStep, 1 / (seconds * SoundClip.Rate));
 
         /// <summary>Adds the next samples of this clip to a bus. If the bus is empty, the clip only moves on.</summary>
         public unsafe void Mix(Span<float> bus, int frames)
         {
-            if (float.IsNaN(_left)) (_left, _right, _step) = (Left, Right, Step);
+            if (float.IsNaN(_volume)) _volume = Volume;
             var samples = Clip.Samples;
             var length = Clip.Frames;
             var position = Position;
-            float left = _left, right = _right, step = _step, fade = _fade;
-            var leftGlide = Math.Clamp((Left - left) / frames, -Fastest, Fastest);
-            var rightGlide = Math.Clamp((Right - right) / frames, -Fastest, Fastest);
-            var stepGlide = (Step - step) / frames;
+            float volume = _volume, fade = _fade;
+            var volumeGlide = Math.Clamp((Volume - volume) / frames, -Fastest, Fastest);
             var fadeGlide = _fadeStep;
 
             // Loops, music and continued sounds don't begin with silence and would click, so fade them in. Cars and crowds take longer for that.
@@ -82,29 +78,24 @@ internal sealed class Mixer
                         Ended = true;
                         break;
                     }
-                    position -= length;
+                    position = 0;
                 }
                 if (!bus.IsEmpty)
                 {
-                    var at = (int)position;
-                    var next = at + 1 < length ? at + 1 : Loop ? 0 : at;
-                    var share = (float)(position - at);
                     if (_rise < 1) _rise = Math.Min(1, _rise + riseStep);
-                    var level = fade * _rise / 32768;
-                    bus[i * 2] += (samples[at * 2] + (samples[next * 2] - samples[at * 2]) * share) * left * level;
-                    bus[i * 2 + 1] += (samples[at * 2 + 1] + (samples[next * 2 + 1] - samples[at * 2 + 1]) * share) * right * level;
+                    var level = volume * fade * _rise / 32768;
+                    bus[i * 2] += samples[position * 2] * level;
+                    bus[i * 2 + 1] += samples[position * 2 + 1] * level;
                 }
-                position += step;
-                left += leftGlide;
-                right += rightGlide;
-                step += stepGlide;
+                position++;
+                volume += volumeGlide;
                 fade -= fadeGlide;
                 if (fade > 0) continue;
                 Ended = true;
                 break;
             }
             Position = position;
-            (_left, _right, _step, _fade) = (left, right, step, Math.Max(0, fade));
+            (_volume, _fade) = (volume, Math.Max(0, fade));
             GC.KeepAlive(Clip);
         }
     }
@@ -157,25 +148,22 @@ internal sealed class Mixer
         {
             if (_voices[i] is not { } voice) continue;
             // A muted sound doesn't make the others quieter.
-            ducks |= voice is { Ducks: true, Stopping: false } && voice.Left + voice.Right > 0;
+            ducks |= voice is { Ducks: true, Stopping: false } && voice.Volume > 0;
             voice.Mix(_buses[(int)voice.Group], frames);
             if (voice.Ended) _voices[i] = null;
         }
 
-        if (!EffectsMuted)
-            foreach (var engine in Engines) engine.Mix(_buses[(int)SoundGroup.Bed], frames);
+        foreach (var engine in Engines) engine.Mix(_buses[(int)SoundGroup.Bed], frames);
 
         // Music and background sounds become quieter within 60 ms, and recover within 600 ms.
         var seconds = frames / (float)SoundClip.Rate;
         _duck = ducks ? Math.Max(Ducked, _duck - (1 - Ducked) * seconds / 0.06f) : Math.Min(1, _duck + (1 - Ducked) * seconds / 0.6f);
         Dull(_buses[(int)SoundGroup.Bed], frames);
 
-        var music = MusicMuted ? 0 : MusicVolume;
-        var effects = EffectsMuted ? 0 : EffectsVolume;
         output.Clear();
-        Add(output, 0, music * _duck, frames);
-        Add(output, 1, effects * _duck, frames);
-        Add(output, 2, effects, frames);
+        Add(output, 0, MusicVolume * _duck, frames);
+        Add(output, 1, _duck, frames);
+        Add(output, 2, 1, frames);
         Limit(output);
         if (IsEnding) DieAway(output);
     }

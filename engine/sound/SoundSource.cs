@@ -20,7 +20,7 @@ public sealed class SoundSource
     private readonly Mixer.Voice?[] _voices;
     private int _next;
     private double _played = double.NegativeInfinity, _stopped = double.NegativeInfinity;
-    private float _volume = 1, _pitch = 1, _pan;
+    private float _volume = 1;
     private bool _mute;
 
     /// <param name="voices">How many sounds of this source may overlap.</param>
@@ -40,10 +40,6 @@ public sealed class SoundSource
     public float ContinuesWithin { get; init; }
 
     public float Volume { get => _volume; set { _volume = value; Update(); } }
-    public float Pitch { get => _pitch; set { _pitch = value; Update(); } }
-
-    /// <summary>The stereo position, from −1 (left) to 1 (right).</summary>
-    public float Pan { get => _pan; set { _pan = value; Update(); } }
 
     /// <summary>
     /// Whether the source is muted; it keeps playing silently. It takes a fifth
@@ -80,7 +76,7 @@ public sealed class SoundSource
         _played = now;
 
         var before = _voices[_next];
-        var from = 0.0;
+        var from = 0;
         if (before?.Clip == take && now - _stopped < ContinuesWithin) from = before.Position;
         before?.FadeOut(0.03f);
 
@@ -105,30 +101,15 @@ public sealed class SoundSource
             if (voice is { Ended: false, Stopping: false }) Set(voice);
     }
 
-    private void Set(Mixer.Voice voice)
-    {
-        var volume = _mute ? 0 : _volume;
-
-        // Pan with constant power, so that the loudness stays the same. In the middle, both channels have full volume.
-        var angle = (Math.Clamp(_pan, -1, 1) + 1) * MathF.PI / 4;
-        voice.Left = volume * Math.Min(1, MathF.Cos(angle) * MathF.Sqrt(2));
-        voice.Right = volume * Math.Min(1, MathF.Sin(angle) * MathF.Sqrt(2));
-        voice.Step = Math.Clamp(_pitch, 0.05f, 8);
-    }
+    private void Set(Mixer.Voice voice) => voice.Volume = _mute ? 0 : _volume;
 }
 
-/// <summary>Global sound settings: whether music and effects are muted, and what applies to all sounds.</summary>
+/// <summary>Global sound settings.</summary>
 public static class Sound
 {
     private static Mixer Mixer => World.Current.Sound.Mixer;
 
-    public static bool MusicMuted { get => Mixer.MusicMuted; set => Mixer.MusicMuted = value; }
-
-    /// <summary>Whether all sounds except music are muted.</summary>
-    public static bool EffectsMuted { get => Mixer.EffectsMuted; set => Mixer.EffectsMuted = value; }
-
     public static float MusicVolume { get => Mixer.MusicVolume; set => Mixer.MusicVolume = value; }
-    public static float EffectsVolume { get => Mixer.EffectsVolume; set => Mixer.EffectsVolume = value; }
 
     /// <summary>How far away the camera is from the track, from 0 (near) to 1 (far). Background sounds are muffled with distance.</summary>
     public static float Distance { get => Mixer.Distance; set => Mixer.Distance = Math.Clamp(value, 0, 1); }

@@ -40,21 +40,7 @@ public class SoundTests : IDisposable
     }
 
     [Fact]
-    public void Muted_channels_run_on_in_silence()
-    {
-        var music = new SoundSource(SoundGroup.Music) { Loop = true };
-        music.Play(Tone(1));
-        Assert.InRange(Loudest(10), 0.45f, 0.55f);
-        Sound.MusicMuted = true;
-        _world.RunFrames(2);
-        Assert.InRange(Loudest(10), 0, 0.001f);
-        Assert.True(music.IsPlaying);
-        Sound.MusicMuted = false;
-        Assert.InRange(Loudest(10), 0.45f, 0.55f);
-    }
-
-    [Fact]
-    public void What_is_switched_off_dies_away()
+    public void What_is_switched_off_dies_away_and_runs_on_in_silence()
     {
         var music = new SoundSource(SoundGroup.Music) { Loop = true };
         music.Play(Tone(1));
@@ -64,6 +50,9 @@ public class SoundTests : IDisposable
         Assert.InRange(Loudest(1), .2f, .45f);
         _world.RunFrames(5);
         Assert.InRange(Loudest(1), 0, .001f);
+        Assert.True(music.IsPlaying);
+        music.Mute = false;
+        Assert.InRange(Loudest(10), .45f, .55f);
     }
 
     [Fact]
