@@ -27,9 +27,6 @@ public static class Clock
         get => World.Current.Clock.Scale;
         set => World.Current.Clock.Scale = value;
     }
-
-    /// <summary>The position of the current picture between the last two logic frames, from 0 to 1. Used to smooth motion.</summary>
-    public static float Blend => World.Current.Clock.Blend;
 }
 
 internal sealed class FrameClock

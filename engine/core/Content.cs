@@ -21,8 +21,6 @@ public static class Content
     /// <summary>A sprite of an atlas. Never null: a missing one is shown as a crossed-out red box.</summary>
     public static Sprite Sprite(string atlas, string name) => Table.Sprite(atlas, name);
 
-    public static Sprite Sprite(string atlas, int index) => Table.Sprite(atlas, index.ToString());
-
     public static bool HasSprite(string atlas, string name) => Table.FindSprite(atlas, name) != null;
 
     /// <summary>

@@ -132,8 +132,6 @@ public sealed class Node
         return null;
     }
 
-    public bool Has<T>([NotNullWhen(true)] out T? found) where T : class => (found = Get<T>()) != null;
-
     public T GetOrAdd<T>() where T : Component, new() => Get<T>() ?? Add<T>();
 
     /// <summary>The nearest component of a type, on this node or above it; null if there is none.</summary>

@@ -17,9 +17,6 @@ public static class Preferences
     public static int GetInt(string key, int fallback = 0) =>
         int.TryParse(Store.Values.GetValueOrDefault(key), CultureInfo.InvariantCulture, out var value) ? value : fallback;
 
-    public static float GetFloat(string key, float fallback = 0) =>
-        float.TryParse(Store.Values.GetValueOrDefault(key), CultureInfo.InvariantCulture, out var value) ? value : fallback;
-
     public static string GetText(string key, string fallback = "") => Store.Values.GetValueOrDefault(key, fallback);
 
     public static void SetInt(string key, int value) => Store.Set(key, value.ToString(CultureInfo.InvariantCulture));

@@ -29,7 +29,6 @@ internal static unsafe class Gl
     private static readonly delegate* unmanaged<double, void> ClearDepthCall = (delegate* unmanaged<double, void>)Find("glClearDepth");
     private static readonly delegate* unmanaged<byte, byte, byte, byte, void> ColorMaskCall = (delegate* unmanaged<byte, byte, byte, byte, void>)Find("glColorMask");
     private static readonly delegate* unmanaged<uint, int, uint, nint, void> DrawElementsCall = (delegate* unmanaged<uint, int, uint, nint, void>)Find("glDrawElements");
-    private static readonly delegate* unmanaged<void> FinishCall = (delegate* unmanaged<void>)Find("glFinish");
 
     private static readonly delegate* unmanaged<uint, uint, void> BindSamplerCall = (delegate* unmanaged<uint, uint, void>)Newer("glBindSampler");
     private static readonly delegate* unmanaged<uint, uint, uint, uint, void> BlendFuncSeparateCall =
@@ -144,8 +143,6 @@ internal static unsafe class Gl
     {
         if (BindSamplerCall != null) BindSamplerCall(unit, 0);
     }
-
-    public static void Finish() => FinishCall();
 
     private static byte On(bool on) => on ? (byte)1 : (byte)0;
 }

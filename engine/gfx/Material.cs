@@ -23,7 +23,6 @@ public class MaterialValues
     public float GetFloat(string name, float fallback = 0) => Values.GetValueOrDefault(name) is float value ? value : fallback;
     public Vector4 GetVector(string name) => Values.GetValueOrDefault(name) is Vector4 value ? value : default;
     public Texture? GetTexture(string name) => Values.GetValueOrDefault(name) as Texture;
-    public bool Has(string name) => Values.ContainsKey(name);
 
     public void Clear(string name)
     {

@@ -20,7 +20,6 @@ public sealed class MeshBuilder
     public int Count => _vertices.Count;
     public int Triangles => _indices.Count / 3;
     public List<Vertex> Vertices => _vertices;
-    public List<int> Indices => _indices;
 
     public int Point(Vector3 position, Vector2 uv = default, Vector3 normal = default)
     {

@@ -116,7 +116,6 @@ internal sealed class InputState(World world)
     public Action<Control>? Operated;
     public IInputDevice? Device;
     public bool HasGamepad;
-    public int Vibrations;
     public string OwnClipboard = "";
 
     public enum What { Move, Press, Release, Wheel, Pinch, KeyDown, KeyUp, Type }

@@ -59,11 +59,4 @@ public static class Fonts
         using var font = Font(style);
         return font.MeasureText(text) + Kerning.Of(style.Weight, style.Width).Of(text, style.Size);
     }
-
-    /// <summary>Prepares a single line of text without tags for <c>canvas.DrawText(blob, x, baseline, paint)</c>; null for an empty text.</summary>
-    public static SKTextBlob? Set(string text, TextStyle style)
-    {
-        using var font = Font(style);
-        return Kerning.Of(style.Weight, style.Width).Set(text, font);
-    }
 }

@@ -117,7 +117,6 @@ public sealed class PictureSprite(SKImage image) : Sprite
 {
     private static readonly SKSamplingOptions Smooth = new(SKFilterMode.Linear, SKMipmapMode.Linear);
 
-    public SKImage Image => image;
     public override float Width => image.Width;
     public override float Height => image.Height;
 

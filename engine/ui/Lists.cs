@@ -18,42 +18,6 @@ public sealed class Template<T>(Func<Node, T> build) where T : Component
     }
 }
 
-/// <summary>A pool of copies of a template, which are reused instead of destroyed.</summary>
-public sealed class Pool<T>(Template<T> template, Node parent) where T : Component
-{
-    private readonly List<T> _used = [], _free = [];
-
-    public IReadOnlyList<T> Used => _used;
-
-    /// <summary>Creates inactive copies in advance.</summary>
-    public void Prepare(int count)
-    {
-        while (_free.Count + _used.Count < count) _free.Add(template.Make(parent, active: false));
-    }
-
-    public T Take()
-    {
-        T taken;
-        if (_free.Count > 0)
-        {
-            taken = _free[^1];
-            _free.RemoveAt(_free.Count - 1);
-            taken.Node.MoveToFront();
-        }
-        else taken = template.Make(parent, active: false);
-        _used.Add(taken);
-        taken.Node.SetActive(true);
-        return taken;
-    }
-
-    public void Return(T item)
-    {
-        if (!_used.Remove(item)) return;
-        item.Node.SetActive(false);
-        _free.Add(item);
-    }
-}
-
 /// <summary>
 /// A scrolling list that only creates as many rows as are in view. A row is filled
 /// when it comes into view, and keeps its position until it is out of view again.

@@ -5,7 +5,6 @@ public static class Ease
 {
     public static float Linear(float t) => t;
     public static float InQuad(float t) => t * t;
-    public static float OutQuad(float t) => 1 - (1 - t) * (1 - t);
     public static float OutCubic(float t) => 1 - MathF.Pow(1 - t, 3);
     public static float InOutQuad(float t) => t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
     public static float InOutCubic(float t) => t < 0.5f ? 4 * t * t * t : 1 - MathF.Pow(2 - 2 * t, 3) / 2;

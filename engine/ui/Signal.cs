@@ -15,8 +15,6 @@ public sealed class Signal
     /// <summary>Removes all listeners except the permanent ones.</summary>
     public void RemoveAll() => _added.Clear();
 
-    public bool Any => _permanent.Count + _added.Count > 0;
-
     public void Raise()
     {
         Raise(_permanent);

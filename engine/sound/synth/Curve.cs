@@ -36,8 +36,6 @@ internal readonly struct Curve
         return 440 * MathF.Pow(2, (step - 9) / 12f + int.Parse(text[(flat ? 2 : 1)..]) - 4);
     }
 
-    public float First => _values[0];
-
     public float At(float time)
     {
         var last = _values.Length - 1;
