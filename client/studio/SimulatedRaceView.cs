@@ -33,7 +33,6 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     public ICarView? FastestLapCar => Session.fastestLapVehicle is { } car ? _cars[car.id] : null;
     public float FastestLapTime => Session.fastestLap?.time ?? 0;
     public float TrackWater => Weather.GetNormalizedTrackWater();
-    public float Rain => Weather.GetNormalizedRain();
     public float GetTrackWaterAt(float progress) => Weather.GetNormalizedTrackWaterAtNormalizedTime(progress);
     public RainType GetRainAt(float progress) => Weather.GetRainAtNormalizedTime(progress);
     public CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);

@@ -115,10 +115,6 @@ public sealed class Arguments(string[] args)
         : int.TryParse(text, out var value) ? value
         : throw new CommandException($"--{name} needs a whole number, not '{text}'.");
 
-    public float Float(string name, float fallback) => Text(name) is not { } text ? fallback
-        : float.TryParse(text, out var value) ? value
-        : throw new CommandException($"--{name} needs a number, not '{text}'.");
-
     public T Choice<T>(string name, T fallback) where T : struct, Enum =>
         Text(name) is { } text ? ParseChoice<T>(name, text) : fallback;
 

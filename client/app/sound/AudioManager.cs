@@ -80,8 +80,6 @@ public sealed class AudioManager : Component
     /// <exception cref="KeyNotFoundException">There is no recipe of that name.</exception>
     public AudioBehaviour this[string name] => mAudioBehaviours[name];
 
-    public bool Has(string name) => mAudioBehaviours.ContainsKey(name);
-
     /// <summary>Whether the race's cars are electric. These have their own sounds.</summary>
     private bool IsElectric => library.CarClass == "electric";
 

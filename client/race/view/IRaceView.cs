@@ -47,7 +47,6 @@ public interface IRaceView
     float FastestLapTime { get; }
 
     float TrackWater { get; }
-    float Rain { get; }
 
     /// <summary>Expected water on the track at a moment of the race, 0 to 1.</summary>
     float GetTrackWaterAt(float progress);

@@ -23,7 +23,6 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public ICarView? FastestLapCar => session.GetVehicleWithFastestLap() is { } car ? ViewOf(car) : null;
     public float FastestLapTime => FastestLapCar == null ? 0 : session.fastestLapTime;
     public float TrackWater => Weather.GetNormalizedTrackWater();
-    public float Rain => Weather.GetNormalizedRain();
     public float GetTrackWaterAt(float progress) => Weather.GetNormalizedTrackWaterAtNormalizedTime(progress);
     public RainType GetRainAt(float progress) => Weather.GetRainAtNormalizedTime(progress);
     public CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);

@@ -130,8 +130,6 @@ public sealed class RenderTexturePool(int capacity)
     private readonly int mCapacity = capacity;
     private readonly List<RenderTexturePoolEntry> mPooledTextures = [];
 
-    public int Count => mPooledTextures.Count;
-
     /// <summary>Whether another target is available.</summary>
     public bool HasRoom => mPooledTextures.Count < mCapacity - 1 || mPooledTextures.Exists(static pooled => !pooled.inUse);
 

@@ -25,7 +25,6 @@ public sealed class SessionTutorialInstance : IRaceOrders
 
     private static SessionManager Session => Game.instance.sessionManager;
 
-    public ScriptedRace race => mRace;
     public bool GetIsRunning() => mIsRunning || mStageToPrepare != -1 || mPlayQueued;
     public int GetAnimationStepCount() => tutorialSplines.Length == 0 ? 0 : tutorialSplines[0].GetClipCount();
 

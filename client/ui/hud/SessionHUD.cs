@@ -20,7 +20,6 @@ public class SessionHUD : UIScreen, IGridLights
 
     public UISessionHeaderWidget header;
     public NewWeatherForecastWidget newWeatherWidget;
-    public TeamStandingsCommentaryWidget teamCommentary;
     public UIRivalStandings rivalStandings;
     public UIFollowedCarWidget followedCar;
 
@@ -77,7 +76,7 @@ public class SessionHUD : UIScreen, IGridLights
             {
                 feed.Add(out newWeatherWidget);
                 feed.Add(out commentaryWidget);
-                feed.Add(out teamCommentary);
+                feed.Add<TeamStandingsCommentaryWidget>();
             }, 6).At(264, 72, 264, 280).As(out mFeed);
             mFeed.Add<SlidingLines>();
             page.Control(RaceControl);

@@ -139,15 +139,6 @@ public sealed class DialogFrame
         return main.Part(out button);
     }
 
-    /// <summary>Adds a main button that buys something: its text is at the left, the price at the right.</summary>
-    public Placed Pay(out Button button, string text = "")
-    {
-        PushDown();
-        Placed pay = default;
-        _column.Box(footer => pay = footer.Pay(out _, text, main: true).Fill()).Tall(56);
-        return pay.Part(out button);
-    }
-
     /// <summary>Moves the buttons to the bottom with an empty space above them, unless another element already takes up that room.</summary>
     private void PushDown()
     {

@@ -154,9 +154,6 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
             rect.SizeDelta = new(-32, -Top - Foot);
         }
     }
-
-    /// <summary>A row of cards along the bottom of the page, 176 high.</summary>
-    public Placed Strip(Action<Ui> content) => Ui.Row(content, 16, stretch: true, name: "Strip").AlongBottom(176, 24, 24, 268);
 }
 
 /// <summary>A shop page with one large offer and a list of cards.</summary>
@@ -222,13 +219,7 @@ public sealed class LadderPage(Ui ui) : Page(ui)
 /// <summary>A page with a table of places, names and figures. The player's own row is light.</summary>
 public sealed class TablePage(Ui ui) : TabbedPage(ui)
 {
-    /// <summary>The headings of the columns.</summary>
-    public void Heads(Action<Ui> content) => content(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 336).Node));
-
     public Placed Rows<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 168, 336, 24);
-
-    /// <summary>The panel at the right, for prizes or the player's own result.</summary>
-    public Placed Side<T>(out T panel) where T : Component, new() => Ui.Add(out panel).AlongRight(272, 24, Top, AboveActions);
 }
 
 /// <summary>A page that shows a result step by step: first a huge number in front of the sun, then the rewards.</summary>
@@ -242,8 +233,6 @@ public sealed class ResultPage(Ui ui) : Page(ui)
         placed.Node.Add<FittedNumeral>();
         return placed;
     }
-
-    public Placed Head(Action<Ui> content) => Ui.Row(content, 12, name: "Head").At(24, 24, 500, 24);
 
     /// <summary>The two drivers, each in a row 92 high.</summary>
     public Placed Drivers(Action<Ui> content) => Ui.Column(content, 8, Align.End, name: "Drivers").BottomLeft(24, 116, 496, 192);
@@ -362,8 +351,6 @@ public sealed class FormRows(Ui column)
 /// <summary>A loading page: the destination at the left, and the current step above a progress bar at the bottom.</summary>
 public sealed class LoadingPage(Ui ui) : Page(ui)
 {
-    public void Place(Action<Ui> content) => content(new(Ui.Box(name: "Place").Fill(24, Top, 400, 130).Node));
-
     public Placed Progress(out Bar bar)
     {
         var placed = Ui.Bar(out bar, 8).AlongBottom(8, 80, 24, 24);
@@ -413,9 +400,6 @@ public sealed class RacePage(Ui ui) : Page(ui)
 /// <summary>The home page. A live scene fills the page, with the entries to other pages round it.</summary>
 public sealed class HubPage(Ui ui) : Page(ui)
 {
-    /// <summary>The team's badge, name and progress, at the top left.</summary>
-    public void Head(Action<Ui> content) => content(new(Ui.Row(_ => { }, 16, name: "Head").At(24, 16, 700, 56).Node));
-
     public Placed Shortcuts(Action<Ui> content) => Ui.Row(content, 8, name: "Shortcuts").At(24, 96, 800, 48);
 
     /// <summary>The main entry at the right. Its picture gets smaller in low windows.</summary>

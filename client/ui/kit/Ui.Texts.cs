@@ -27,7 +27,6 @@ public sealed partial class Ui
 
     /// <summary>A number at the end of its row.</summary>
     public Placed Value(out Label label, string text = "", TextColour colour = TextColour.Bone) => Text(out label, text, TextStyles.NameM, colour, Align.End);
-    public Placed Value(string text) => Value(out _, text);
 
     /// <summary>One line of running text, such as the label of a value.</summary>
     public Placed TextLine(out Label label, string text = "", TextColour colour = TextColour.Soft) => Text(out label, text, TextStyles.Text, colour);

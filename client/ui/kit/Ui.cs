@@ -265,7 +265,6 @@ public readonly struct Placed(Node node)
     public Placed Label(out Label label) => Part(out label);
     public Placed Icon(out Icon icon) => Part(out icon);
     public Button Button() => Node.FirstBelow<Button>()!;
-    public Toggle Toggle() => Node.FirstBelow<Toggle>()!;
 
     /// <summary>Finds a component on this element or below it, by type and, if there are several, by its node's name.</summary>
     public Placed Part<T>([System.Diagnostics.CodeAnalysis.NotNull] out T? part, string? name = null) where T : class

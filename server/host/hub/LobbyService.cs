@@ -22,7 +22,6 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     /// <summary>The last letters of every room code on this server, by which games find it. Empty until the backend has assigned them.</summary>
     public string Letters { get; set; } = "";
-    public int Count => _byCode.Count;
 
     public bool Contains(string player) => _byPlayer.ContainsKey(player);
 

@@ -11,7 +11,6 @@ public class TeamModeDirector
     private readonly List<DriverVoteEvent> mVotes = [];
     private RunMode mMode = RunMode.Disabled;
 
-    public RunMode mode => mMode;
     public IReadOnlyList<DriverVoteEvent> votes => mVotes;
 
     public void OnSessionStarting()

@@ -15,9 +15,6 @@ public class UIButtonConsole : UIElement
     private Node? mCurrentButtonGroup;
     private string mOutput = "";
 
-    public IReadOnlyList<ButtonInfo> buttons => mButtons;
-    public string output => mOutput;
-
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();

@@ -110,8 +110,6 @@ public static class InlineIcons
         ["AluminumIcon"] = ("aluminium", "BFE3EA", 1),
     };
 
-    public static IEnumerable<string> Names => Table.Keys;
-
     /// <summary>The icon with this name, in its own colour unless the text sets another one; null if there is none.</summary>
     public static Sprite? Get(string name)
     {

@@ -22,7 +22,6 @@ public sealed class InstancePool
 
     public Node instanceContainer => mUnusedInstancesContainer;
     public int totalCount => mUsedInstanceList.Count + mUnusedInstanceList.Count;
-    public int used => mUsedInstanceList.Count;
     public int size => mPoolSize;
 
     private Node Make()
@@ -337,8 +336,6 @@ public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement,
     public ScrollView scrollView;
     private RecyclingList<TItem, TRow> _list = null!;
 
-    /// <summary>Whether the list has been laid out. Items can't be set before that.</summary>
-    public bool IsInitialized => _list != null;
     public IReadOnlyList<TItem> Data => _list.Items;
 
     /// <summary>The visible rows, by the index of their item.</summary>

@@ -89,8 +89,6 @@ public class UISnappingStagedScroll : UIStagedScroll
     private OnSetTargetEvent? mOnSetTargetEvent;
     private bool mWasDragging;
 
-    public int currentIndex => mCurrentIndex;
-
     public override void Reset()
     {
         base.Reset();

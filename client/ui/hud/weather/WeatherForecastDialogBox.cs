@@ -2,7 +2,6 @@
 public class WeatherForecastDialogBox : UIDialogBox
 {
     public NewWeatherForecastWidget weatherForecast;
-    public MiniWeatherForecastWidget nextLaps;
     public Button closeButton;
 
     /// <summary>The icon of the best tyres for the next laps.</summary>
@@ -32,7 +31,7 @@ public class WeatherForecastDialogBox : UIDialogBox
         dialog.Content.Add(out weatherForecast);
         weatherForecast.AlwaysOpen = true;
         weatherForecast.needleOffset = 200;
-        dialog.Content.Add(out nextLaps).Tall(92);
+        dialog.Content.Add<MiniWeatherForecastWidget>().Tall(92);
         backButtons = [closeButton];
     });
 

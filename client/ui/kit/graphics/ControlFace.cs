@@ -202,8 +202,6 @@ public sealed class ChoiceFace : ControlFace
 /// <summary>The look of an on/off switch: a slanted groove with a slanted knob.</summary>
 public sealed class SwitchFace : ControlFace
 {
-    public static readonly (float Width, float Height) Size = (56, 32);
-
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var state = State;

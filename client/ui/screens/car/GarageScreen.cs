@@ -402,13 +402,6 @@ public class GarageVehicleWidget : UIElement
         vehicleNameLbl.Color = open ? Theme.Bone : Theme.Bone2;
     }
 
-    public void SetLivery(LiveryPropertiesEntry inLivery)
-    {
-        if (livery == inLivery) return;
-        livery = inLivery;
-        ShowPicture();
-    }
-
     public void ShowPicture() => carRender.Setup(livery);
 
     public void OnSelect(bool enable)

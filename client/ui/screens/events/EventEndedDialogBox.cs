@@ -5,7 +5,6 @@ public class EventEndedDialogBox : UIDialogBox
 {
     private const int Max = 4;
 
-    public Node tournamentObjects;
     public LeaderboardEntry leaderboardEntry;
     public Label descriptionLabel, title;
     public RewardCell[] rewards;
@@ -32,7 +31,7 @@ public class EventEndedDialogBox : UIDialogBox
             ended.Add(out leaderboardEntry).Tall(48);
             ended.Space(8);
             ended.Row(row => rewards = row.Many<RewardCell>(Max), 12, Align.Centre).Tall(124);
-        }, 4).As(out tournamentObjects);
+        }, 4);
         dialog.Action(out continueButton, Texts.Collect);
     });
 

@@ -4,7 +4,6 @@ using Career;
 public class FriendsInviteDialogBox : UIDialogBox
 {
     public Label message;
-    public Button joinButton, dismissButton;
     public UITeamLogo logo;
     private PWFInviteData mInviteData = new();
 
@@ -15,8 +14,8 @@ public class FriendsInviteDialogBox : UIDialogBox
         (message.Plain, message.MaxLines) = (true, 3);
         dialog.Buttons(buttons =>
         {
-            backButtons = [dismissButton = buttons.Second(Texts.DismissInvitation).Button()];
-            continueButton = joinButton = buttons.Main(Texts.JoinRoom).Button();
+            backButtons = [buttons.Second(Texts.DismissInvitation).Button()];
+            continueButton = buttons.Main(Texts.JoinRoom).Button();
         });
     });
 

@@ -62,7 +62,7 @@ public class UITournamentDay : UIElement
 {
     private const float TodaysWidth = 396;
 
-    public Node pastState, currentState, futureState, countdown, notifyTick, notifyName;
+    public Node pastState, currentState, futureState, notifyTick, notifyName;
     public Label dayText, trackName, todaysTrackName, nextRaceTimer, timerText, racesRemaining, opensIn;
     public Flag flag;
     public CircuitSign trackImage, todaysTrackImage;
@@ -108,7 +108,7 @@ public class UITournamentDay : UIElement
                 foreach (var race in todaysResults) new Placed(race.Node).Grow();
             }, 8, stretch: true).AlongBottom(76, 214, 16, 16);
             today.Small(out timerText).BottomLeft(24, 180, 230, 18);
-            today.Clock(out nextRaceTimer).BottomLeft(24, 138, 200, 40).As(out countdown);
+            today.Clock(out nextRaceTimer).BottomLeft(24, 138, 200, 40);
             today.Text(out racesRemaining, "", TextStyles.Small, TextColour.Soft, Align.End).BottomRight(24, 150, 180, 18);
             today.TextLine(Texts.AutomaticEntry, TextColour.Bone).AlongBottom(23, 94, 24, 100).As(out notifyName);
             today.Switch(out notifyToggle).BottomRight(18, 84, 64, 40).As(out notifyTick);

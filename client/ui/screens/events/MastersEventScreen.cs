@@ -13,7 +13,7 @@ public class MastersEventScreen : UIScreen
     public UIDayEntry[] dayEntries;
     public Button raceButton, calendarButton, storeButton, cancelButton, leaderboardButton;
     public CarViewImage carRender;
-    public Node saleBanner, timerObject;
+    public Node saleBanner;
     public TournamentIntroduction intro;
     private int mLastSecondDayTimer;
 
@@ -54,7 +54,7 @@ public class MastersEventScreen : UIScreen
             next.Icon("clock", 16, TextColour.Soft);
             next.TextLine(out timerText);
             next.Text(out timer, "", TextStyles.LiveM);
-        }, 8, Align.End).BottomRight(24, 84, 352, 24).As(out timerObject);
+        }, 8, Align.End).BottomRight(24, 84, 352, 24);
         page.Ui.Main(out raceButton, Texts.EnterRace).BottomRight(24, 16, 352, 56);
         page.Ui.Button(out calendarButton, " ", "calendar").Fit(true, false).BottomLeft(24, 172, 300, 48);
         page.Ui.Button(out cancelButton, Texts.LeaveQueue).BottomRight(24, 16, 352, 56);

@@ -225,14 +225,13 @@ public class TrackSetupCircuitListAdapter : UIElement
 {
     private const int Columns = 5;
 
-    public ScrollView view;
     private GridGroup _grid = null!;
     private readonly List<UICircuitData> _tiles = [];
 
     /// <summary>Called with the chosen circuit, and with true if it is the mystery circuit.</summary>
     public Action<int, bool>? Chosen { get; set; }
 
-    protected override void Layout(Ui ui) => ui.Scroll(out view, list => list.Grid(_ => { }, 140, 112, Columns, 12, stretch: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
+    protected override void Layout(Ui ui) => ui.Scroll(out _, list => list.Grid(_ => { }, 140, 112, Columns, 12, stretch: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
 
     public void SetItems(IReadOnlyList<CircuitDataListAdapter> rows)
     {

@@ -6,7 +6,7 @@ public abstract class UIFriend : UIElement
     public const float RowHeight = 66;
 
     public UITeamLogo logo;
-    public Label displayName, tier, lastLogin;
+    public Label displayName, lastLogin;
     public Icon online, recentlyOnline;
     protected FriendData mFriendData { get; private set; } = new();
 
@@ -31,7 +31,6 @@ public abstract class UIFriend : UIElement
             }, -1).Grow();
             LayOutButton(row);
         }, 14).Fill();
-        tier = lastLogin;
         displayName.Plain = true;
     }
 

@@ -9,8 +9,6 @@ public class UIMastersTournamentRace : RaceKind
     public NarrowLeaderboardEntry[] leaders;
     private Node mPlace = null!;
 
-    public Label timer => clock;
-
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
     public static bool IsUnlocked => Game.instance.player.playerChampionshipData.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier;

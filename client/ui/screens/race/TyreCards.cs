@@ -7,7 +7,7 @@ public class UITyreEntryFrontend : UIElement
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
     public TyreSign tyreRenderColor;
     public Segments speedSlider;
-    public Node facts, waterLevelContainer, speedContainer, isRecommendedObject;
+    public Node waterLevelContainer, speedContainer, isRecommendedObject;
     public Node[] warningObject, statBoost;
     private Compound mCompound = Compound.Soft;
     private int mVehicleIndex = -1;
@@ -44,7 +44,7 @@ public class UITyreEntryFrontend : UIElement
                     fact.Small(Texts.InQualifying);
                     fact.Heading(out qualifyingPower);
                 }, 0).Grow();
-            }).Tall(46).As(out facts);
+            }).Tall(46);
             column.Column(fast =>
             {
                 fast.Row(words =>

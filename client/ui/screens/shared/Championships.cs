@@ -209,8 +209,6 @@ public class ChampionshipStanding : UIElement
         }).At(326, 8, 460, 48).As(out var ranked);
         (championship.careerProgressionObject, championship.endGameObjects) = ([career], [ranked]);
     }
-
-    public void Setup(ChampionshipData? data) => championship.Setup(data);
 }
 
 /// <summary>A series of championships, called a tier on screen: its number, its trophy, and what it opens.</summary>

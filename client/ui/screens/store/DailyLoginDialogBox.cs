@@ -10,7 +10,6 @@ public class DailyLoginDialogBox : UIDialogBox
     private const float Height = 424, AdsHeight = 124;
 
     public DailyLoginDayEntry[] days;
-    public Label info;
     public UITextCountdown next;
     public Node nextObject, adsContainer;
     public RewardCell[] adRewards;
@@ -23,7 +22,7 @@ public class DailyLoginDialogBox : UIDialogBox
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         mBox = dialog.Panel.Node;
         dialog.Title(Texts.GoodToSeeYou);
-        dialog.Content.TextLine(out info, Texts.PlaceInRowWaits);
+        dialog.Content.TextLine(Texts.PlaceInRowWaits);
         dialog.Close(out var close);
         backButtons = [close];
         dialog.Panel.Row(row =>

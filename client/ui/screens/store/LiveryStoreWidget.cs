@@ -16,7 +16,6 @@ public class LiveryStoreWidget : UIElement
     private Action? mOnBought;
     private Node mCard = null!;
     private FieldGraphic mSky = null!;
-    private CurrencyType mCurrency;
 
     public LiveryPropertiesEntry livery { get; private set; } = new();
     public State state { get; private set; }
@@ -51,7 +50,7 @@ public class LiveryStoreWidget : UIElement
     {
         mOnSelect = inSelect;
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
-        Fill(inLivery, chosen, inLivery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens);
+        Fill(inLivery, chosen);
     }
 
     /// <summary>Offers the livery for tournament tokens. In the tournament's shop, each livery has a button of its own.</summary>
@@ -61,7 +60,7 @@ public class LiveryStoreWidget : UIElement
         mOnBought = onBought;
         toggle.Interactable = false;
         mSky.SetActive(true);
-        Fill(inLivery, false, CurrencyType.TournamentTokens);
+        Fill(inLivery, false);
         purchaseButton.Setup(new Transaction { title = Texts.BuyLivery, itemName = inLivery.NameCVNID, tournamentTokens = inLivery.TournamentTokens }, () => Buy(inLivery, CurrencyType.TournamentTokens, () =>
         {
             if (livery == inLivery) SetState(State.Purchased);
@@ -72,9 +71,9 @@ public class LiveryStoreWidget : UIElement
         RefreshInteractiveState();
     }
 
-    private void Fill(LiveryPropertiesEntry inLivery, bool chosen, CurrencyType currency)
+    private void Fill(LiveryPropertiesEntry inLivery, bool chosen)
     {
-        (livery, mCurrency) = (inLivery, currency);
+        livery = inLivery;
         carRender.Setup(inLivery);
         titleText.SetLocalisedText(inLivery.NameCVNID);
         carText.SetLocalisedText(CarRenderManager.instance.GetVehicle(inLivery.VehicleID)?.nameCVNID ?? "");
