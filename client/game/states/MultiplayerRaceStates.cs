@@ -49,9 +49,11 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     public void FindMatch(bool isOver)
     {
         if (Clock.RealTime < _asksAgain) return;
-        _asksAgain = Clock.RealTime + AsksEvery;
+        // Only one question at a time, because it repeats itself until it is answered. When the connection is back, more would hold up the player's own requests.
+        _asksAgain = double.PositiveInfinity;
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
         {
+            AskLater();
             if (IsLeft) return;
             if (hasFee) GoHome();
             else if (isOver) App.instance.RestartGame(false, true);
@@ -59,7 +61,13 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
             {
                 if (!IsLeft && !MultiplayerClient.instance.network.IsTarget(address)) App.instance.RestartGame(false, true);
             });
-        }, onError: MatchStage.TellLogout);
+        }, AskLater, onError: error =>
+        {
+            AskLater();
+            MatchStage.TellLogout(error);
+        });
+
+        void AskLater() => _asksAgain = Clock.RealTime + AsksEvery;
     }
 
     public override void SimulationUpdate()

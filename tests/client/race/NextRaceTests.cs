@@ -188,8 +188,9 @@ public class NextRaceTests
         Services.Current.EmbeddedMatchServer = null;
         var slow = new HoldingBackend(Services.Current.Backend!);
         Services.Current.Backend = slow;
-        // Meanwhile, the game keeps asking the backend for its match.
+        // Meanwhile, the game asks the backend for its match, but only once, because no other request is sent before the answer.
         for (var frame = 0; frame < 900; frame++) run.Frame();
+        Assert.Equal((1, 0), (slow.Waiting, Services.Current.BackendCalls.InTurn.Count));
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
         slow.LetThrough();
         run.CurrentScreen<HomeScreen>();
