@@ -8,7 +8,10 @@ public sealed class LivesCommand : ICommand
 {
     private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);
 
-    public string Help => "./play --lives 100 DIR            so many lives from race to race, on bad lines and with games and services that die; --lives FILE DIR goes one of them again";
+    public string Help => """
+        ./play --lives 100 DIR              plays 100 random careers in which connections fail, and games and servers stop, and saves the
+                                            steps to each fault that it finds. With FILE in place of 100, repeats the steps in that file
+        """;
 
     public int? Run(Options options)
     {
@@ -48,7 +51,8 @@ public sealed class LivesCommand : ICommand
         }
     }
 
-    private static string Kind(string fault) => Walker.WithoutNumbers(fault.Split(':')[0]);
+    /// <summary>What a fault has in common with the same one in another run: its text without numbers and IDs.</summary>
+    private static string Kind(string fault) => string.Join(' ', fault.Split(':')[0].Split(' ').Where(word => !word.Any(char.IsAsciiDigit)));
 
     /// <param name="known">The steps to play if <paramref name="steps"/> is null. Otherwise, the steps are chosen at random and added to that list.</param>
     private static string? Play(string template, int seed, IEnumerable<string> known, List<string>? steps = null, bool tells = false)

@@ -113,7 +113,7 @@ public sealed class RaceLife : IDisposable
     public string Told => string.Join(", ", _ledger.Races);
 
     /// <summary>An error of the game, a race that didn't end properly, or a complaint of the service; null if nothing is wrong.</summary>
-    public string? Fault => _errors.FirstOrDefault() ?? _ledger.Fault ?? _service.Notes.Find(note => note.Contains("broke") || note.Contains("stumbled") || note.Contains("could not be"));
+    public string? Fault => _errors.FirstOrDefault() ?? _ledger.Fault ?? _service.Notes.Find(note => note.Contains("unexpected error") || note.Contains("couldn't be started") || note.Contains("couldn't be finished"));
 
     // ---- Steps ----
 
