@@ -75,7 +75,7 @@ build() {
   mkdir -p "$root/artifacts"
   stamp="$root/artifacts/.built-$(tr -c 'A-Za-z0-9.\n' _ <<<"$*")"
   [ -d "$root/artifacts/bin" ] && [ -f "$stamp" ] && [ -z "$(find "$root" \( -path "$root/artifacts" -o -path "$root/.git" \) -prune \
-    -o -newercm "$stamp" -print | head -n 1)" ] && return 0
+    -o -newercm "$stamp" -print)" ] && return 0
   need_sdk || return 1
   log="$(mktemp)"; started="$(mktemp)"
   if ! flock -o "$root/artifacts/.lock" dotnet build "$root/$1" -v q --nologo "${@:2}" >"$log" 2>&1; then
