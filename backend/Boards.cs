@@ -10,7 +10,7 @@ namespace Backend;
 public sealed class Boards(GameServer server)
 {
     /// <summary>
-    /// The lowest leaderboard number that stands for the first day of an
+    /// Leaderboard numbers from this one on stand for the first day of an
     /// event. A lower number is the ID of an event without a first day.
     /// </summary>
     private const int FirstDay = 1000;
@@ -83,8 +83,8 @@ public sealed class Boards(GameServer server)
         new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.BoardStart(version + 1) : null };
 
     /// <summary>
-    /// Adds the names, pictures and looks of the players in these rows. Call
-    /// it only for rows that are shown, because it looks up each player.
+    /// Adds the names, profile pictures and cosmetics of the players in these rows.
+    /// Call it only for rows that are shown, because it looks up each player.
     /// </summary>
     private List<LeaderboardEntry> Describe(ISession session, List<LeaderboardEntry> rows)
     {

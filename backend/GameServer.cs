@@ -279,7 +279,8 @@ public sealed partial class GameServer : IDisposable
         name = Names.Check(name);
         if (!Names.IsFree(player.Session, name, player.Id))
             throw new BackendException(BackendErrorCode.NameTaken, "This name is already taken.");
-        // The old name is noted if the player chose it himself: a new one costs tokens, and if he doesn't pay, he gets the old one back.
+        // Stores the old name if the player chose it himself: a new name
+        // costs tokens, and if he doesn't pay, he gets the old one back.
         if (!BoardTeams.IsFounded(player.Name, player.Id) && player.Get<AccountFunctions.PaidName>(AccountFunctions.PaidNameKey) is { Name: "" } paid) paid.Name = player.Name;
         player.Rename(name);
         return name;

@@ -10,13 +10,13 @@ public static class GoverningBody
 {
     private const int ComputerVotes = 200;
 
-    /// <summary>How many votes one player's vote counts for.</summary>
+    /// <summary>The number of votes that one player's vote counts as.</summary>
     public const int Followers = 30;
 
     /// <summary>How many strategies all players of the top tier together can ban for a week.</summary>
     public const int MaxPicks = 8;
 
-    /// <param name="player">The player who asks: the schedule tells him whether he may still choose a ban.</param>
+    /// <param name="player">The player who asks. The schedule tells his game whether he may still ban a strategy.</param>
     public static GMAData Schedule(GameServer server, ISession session, DateTime now, string player)
     {
         var week = Calendar.WeekIndex(now);

@@ -126,7 +126,10 @@ public static class Grants
         return tokens;
     }
 
-    /// <summary>Gives the player the prizes for his place on a leaderboard, and notes in <paramref name="won"/> what he really got.</summary>
+    /// <summary>
+    /// Gives the player the prizes for his place on a leaderboard,
+    /// and records in <paramref name="won"/> what he really received.
+    /// </summary>
     public static void GiveOrCompensate(this ServerCall call, EndSeasonCosmeticRewards won, int money, int tokens, IEnumerable<(CosmeticType Type, string Id)> looks)
     {
         call.Player.Earn(CurrencyType.Money, money);

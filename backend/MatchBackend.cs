@@ -31,7 +31,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// </summary>
     private static readonly TimeSpan Remembered = TimeSpan.FromDays(1);
 
-    /// <summary>How recently a player must have been active to count as online. Sessions note that only every few minutes.</summary>
+    /// <summary>
+    /// How recently a player must have been active to count as online. Longer
+    /// than the few minutes between two updates of his session's last use.
+    /// </summary>
     private static readonly TimeSpan About = TimeSpan.FromMinutes(8);
 
     private readonly Lazy<CircuitDataAsset> _circuits = new(() => Json.ReadFile<CircuitDataAsset>(
@@ -396,7 +399,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <summary>Makes the player's game return to his match when it starts.</summary>
     private static void SetReturnToMatch(ServerCall call, GameModes mode, string? address) => call.Player.Set(InRaceKey, new PlayerInRace
     {
-        // Games only take an IP address as a sign that there is a race. Where it really runs, the remote configuration tells them.
+        // Any IP address tells the game that there is a race to return to.
+        // The match server's real address is in the remote configuration.
         raceFlag = true, gameMode = (int)mode, clusterIPAddress = System.Net.IPAddress.TryParse(address, out _) ? address : "0.0.0.0",
     });
 

@@ -33,6 +33,10 @@ public sealed class NewsGenerator
     public static List<TitleNewsItem> At(ServerCall call, int count) =>
         [.. new NewsGenerator(call)._items.OrderByDescending(item => item.Timestamp).Take(Math.Clamp(count, 1, 50))];
 
+    /// <summary>
+    /// Adds a news item if the current time lies within its period. The list is sorted by the beginning of
+    /// these periods, so some items begin a few minutes later, to be listed above others of the same day.
+    /// </summary>
     private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] words, int number = 0, bool ban = false)
     {
         var ends = from.AddDays(days);

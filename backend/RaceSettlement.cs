@@ -253,7 +253,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             var before = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
             driver.State.TemporaryTraits.RemoveAll(trait => !trait.IsActive(call.Now));
             if (!race.IsTrial) ChangeMood(driver, team.GetPerformance(car) < team.GetPerformance(1 - car));
-            // Success makes a driver willing to stay, unless he has outgrown his contract.
+            // A driver whose team has reached its sponsor's target is willing to renew his
+            // contract, unless he has risen by more than two levels since he signed it.
             if (race.ReachedTarget && driver.State.Level - SignedLevels.GetValueOrDefault(_drivers[car]) <= 2)
                 driver.State.Renew = true;
 

@@ -81,8 +81,8 @@ public static class Teams
     private const int InTrouble = 3, MinSound = 5, MaxSound = 45;
 
     /// <summary>
-    /// A team's stats in the form that the simulation reads. A well-kept car never fails,
-    /// so a few cars of computer teams start with a defect, and retire sooner or later.
+    /// A team's stats in the form that the simulation reads. Cars in good condition never
+    /// fail, so a few cars of computer teams start with a defect, and retire sooner or later.
     /// </summary>
     /// <param name="race">The race's seed.</param>
     public static PlayFabTeamStats.JsonEntry RaceDeck(string id, RaceTeam team, int series, ulong race)
@@ -94,8 +94,9 @@ public static class Teams
     }
 
     /// <summary>
-    /// How much weaker the computer teams are for a player who has raced for long in the same
-    /// championship: from 0 to 1, in halves of the spread of their strength. Players aren't told.
+    /// How much weaker the computer teams are for a player who has raced for long
+    /// in the same championship: from 0 for no difference to 1, with which the best
+    /// of them is only as good as an average one is otherwise. Players aren't told.
     /// </summary>
     private static double Milder(ServerCall call, int championship)
     {

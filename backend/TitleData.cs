@@ -208,8 +208,8 @@ public sealed class TitleData : ICareerTables
     public int[] LiveriesOfDay(int day) => ShopRules.LiveriesOfDay(Authored<LiveryStoreEntry[]>("LiveryStore"), day);
 
     /// <summary>
-    /// The races of the end game, which are different every day: within a week
-    /// all layouts of all venues come up, and a venue's two are days apart.
+    /// The races of the end game, which are different every day. Within a week, all
+    /// layouts of all venues are raced, and the layouts of one venue lie days apart.
     /// </summary>
     private ChampionshipData.Tier7ChampionshipData[] EndGameRaces(int week, int day)
     {

@@ -23,8 +23,8 @@ public static class TournamentTeams
     private static readonly TimeSpan LongestRace = TimeSpan.FromMinutes(10);
 
     /// <summary>
-    /// How much weaker a team is than in a championship, in halves of the spread there; below 0
-    /// for stronger teams. Only the last teams are as slow as in a championship, or slower: a
+    /// How much weaker a team is than in a championship, in the unit of <see cref="ComputerTeams.Build"/>;
+    /// below 0 for stronger teams. Only the last teams are as slow as in a championship, or slower: a
     /// player who climbs the leaderboard meets better cars, until they are as good as his own.
     /// </summary>
     public static double Milder(int team) => LastMilder - BestAhead * (1 - (double)team / Count);

@@ -23,7 +23,10 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
 {
     public const int RacesBetween = 5;
 
-    /// <summary>The open dilemma, or a new one if the player has driven enough races since the last.</summary>
+    /// <summary>
+    /// Returns the open dilemma, or a new one if the player has driven
+    /// enough races since the last. Otherwise the call is refused.
+    /// </summary>
     public DilemmaToRun Dilemmas_GetDilemma()
     {
         var state = call.Dilemmas;
@@ -37,13 +40,13 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         var state = call.Dilemmas;
         if (state.Open != null) return state.Open;
         if (!TutorialFunctions.IsInTutorial(call)) throw new RefusedException("There is no question to answer at the moment.");
-        // The player may have closed the game after his answer, before the tutorial step was stored. He isn't asked again.
+        // The player has answered the dilemma before, but closed the game before the tutorial step was stored. He isn't asked again.
         if (state.HadFirst) return null;
         state.HadFirst = true;
         return state.Open = Draw(call, call.Content.Dilemmas[0]);
     }
 
-    /// <summary>Dilemmas from this number on are interviews.</summary>
+    /// <summary>The lowest ID of the dilemmas that are press interviews.</summary>
     private const int InterviewIds = 1000;
 
     /// <summary>The press interview about the championship that the player has reached; null if there is none, or if it took place before.</summary>
@@ -94,8 +97,8 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         || outcome.XPBoth > 0 && !Drivers().Any(driver => DriverRules.CanLearnMore(call.Content, driver.Item.ItemId, driver.State));
 
     /// <summary>
-    /// Whether a value meets a dilemma's condition. The comparison is numbered
-    /// as in the game: at least, more, equal, not equal, at most, less.
+    /// Whether a value meets a dilemma's condition. Its comparison is a
+    /// number from 0 to 5: at least, more, equal, not equal, at most, less.
     /// </summary>
     private static bool Holds(DilemmaCriteria criteria, int value) => criteria.comparison switch
     {

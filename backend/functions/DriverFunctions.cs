@@ -35,7 +35,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         return lengths[index >= 0 && index < lengths.Length ? index : call.Number("DefaultDriverContractLengthIndex")];
     }
 
-    /// <summary>Gives a driver with whom the team was founded his first contract, which costs nothing.</summary>
+    /// <summary>Gives one of the drivers with whom the team was founded his first contract, which costs nothing.</summary>
     public PlayfabContractResult Driver_InitContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
@@ -55,7 +55,10 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         return Reply(driver);
     }
 
-    /// <summary>Starts contract negotiations with a driver, or continues open ones with the patience that he has left.</summary>
+    /// <summary>
+    /// Starts contract negotiations with a driver. If they have already
+    /// begun, they continue with the patience that he has left.
+    /// </summary>
     private void StartNegotiation(Owned<DriverCardState> driver)
     {
         if (IsCoolingDown(driver.Item.ItemId)) throw new RefusedException("This driver won't negotiate with you for a while.");
@@ -142,7 +145,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         call.Player.Get<Dictionary<string, int>>(SignedKey)[driver.Item.ItemId] = driver.State.Level;
         call.Player.Get<List<string>>("$brokenPromises").Remove(driver.Item.ItemId);
 
-        // The game sends its own team after this. Until then, the new driver must already be in the stored one.
+        // After this call, the game sends the player's new team. Until then, the stored team must already contain the new driver.
         if (leaving != driver)
             (seat.ItemId, seat.Level, seat.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
 
@@ -181,7 +184,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     public PlayfabSkipCooldownResult Driver_SkipCooldown(RequestSkipCooldown request)
     {
-        // Only charges tokens while the driver still refuses to negotiate, so that a repeated call isn't charged twice.
+        // Only charge tokens while the driver still refuses to negotiate, so that a repeated call isn't charged twice.
         if (IsCoolingDown(request.DriverID))
         {
             var overall = Overall(call.Driver(request.DriverID));
@@ -207,10 +210,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         return new() { PT = call.Player.Tokens, XP = driver.State.XP };
     }
 
-    /// <summary>
-    /// A driver's level-up costs nothing in the tutorial steps just before
-    /// this one: the ID of that step, and how many steps before it are free.
-    /// </summary>
+    /// <summary>The ID of a tutorial step, and the number of steps before it in which a driver's level-up costs nothing.</summary>
     private const int FreeLevelStep = 320200485, FreeStepsBefore = 10;
 
     private bool IsFree()
@@ -238,7 +238,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         driver.State.XP -= row.XP[level];
         driver.State.Stats = stats;
         driver.State.Level++;
-        driver.State.Renew = false;    // an improved driver wants to talk again
+        driver.State.Renew = false;    // an improved driver wants to negotiate a new contract
         if (driver.State.TraitLevel < DriverBalanceData.TRAIT_LEVELS - 1
             && call.Random.Chance(DriverRules.GetTraitChance(call.Content, driver.State.TraitLevel, driver.State.Level, call.Bonuses))) driver.State.TraitLevel++;
         RefreshSeat(driver);

@@ -133,7 +133,7 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
         return chosen;
     }
 
-    /// <summary>Merges several copies of an engine into one, which gets the best level and upgrades of all.</summary>
+    /// <summary>Merges a player's copies of an engine into one, with the highest level and all upgrades that any of them had.</summary>
     public List<ItemInstance> Engines_MergeDuplicates(RemoveDuplicatesRequest request)
     {
         var merged = new List<ItemInstance>();

@@ -9,8 +9,8 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     public const string Board = "EventPoints", PlayedKey = "EventData";
 
     /// <summary>
-    /// The keys under which a player's record stores the team that an event has
-    /// lent him, and its livery. The game reads both at the start of a race.
+    /// The keys under which a player's record stores the team that an event has lent
+    /// him, and that team's livery. The game reads both at the start of a race.
     /// </summary>
     private const string TeamKey = "EventTeam";
     public const string LiveryKey = "EventLiveryID";
@@ -20,7 +20,10 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     /// <returns>The running event; null if there is none.</returns>
     public static EventChampionshipData? Running(GameServer server) => Now(server) is { state: EventData.State.Running } now ? Find(server.Content, now.data.id) : null;
 
-    /// <summary>How many seconds late a player may still start a race on an event's last day, because he needs time to get to the match.</summary>
+    /// <summary>
+    /// On an event's last day, a player may start a race this many
+    /// seconds late, because he needs some time to get to the match.
+    /// </summary>
     private const int OnTheWay = 60;
 
     /// <summary>
@@ -46,15 +49,18 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         || RaceSettlement.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day;
 
     /// <summary>
-    /// Counts a race that was given up as the player's race of that day. Games don't let him
-    /// give up an event's race, but a changed one could race for free again until it went well.
+    /// Counts a race that was given up as the player's race of that day. The game doesn't offer to give up an event's
+    /// race, but with a manipulated game, a player could otherwise race again for free until the race goes well.
     /// </summary>
     public static void GiveUp(ServerCall call, RaceTicket ticket) =>
         call.Player.Get<PlayerEventData>(PlayedKey).lastPlayedDay = Calendar.DayIndex(Calendar.FromMilliseconds(ticket.Started));
 
     // ---- Lent teams ----
 
-    /// <summary>Chooses the team that an event lends the player. Its drivers have their initial levels; the engines are the player's own.</summary>
+    /// <summary>
+    /// Chooses the team that an event lends the player. Its drivers
+    /// have their initial levels, and it uses the player's own engines.
+    /// </summary>
     public TeamSerialized Event_SelectTeam(RequestSelectEventTeam request)
     {
         var team = Running(call.Server) is { hasTeamSelect: true } eventData && request.teamIndex >= 0 && request.teamIndex < eventData.teamIds.Length
@@ -161,7 +167,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
             || Running(call.Server) != null && Held(call.Server).Number == played.lastPlayedLeaderboardVersion) return won;
         played.collectedLeaderboardVersion = played.lastPlayedLeaderboardVersion;
         if (Find(call.Content, played.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return won;
-        // An event that was replaced by another one may come back after it has paid its prizes.
+        // Check whether this event has already paid its prizes: it may have been replaced by another event, and then have come back.
         var paid = PaidBoards.Of(call, Board, 0);
         if (paid.Contains(played.lastPlayedLeaderboardVersion)) return won;
         paid.Add(played.lastPlayedLeaderboardVersion);

@@ -71,8 +71,8 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     }
 
     /// <summary>
-    /// Completes upgrades and projects that are due, and stores new applicants
-    /// for the engineer's job if the game sends some and it is time for them.
+    /// Completes upgrades and projects that are due. If the game sends new
+    /// applicants for the engineer's job and the next ones are due, stores them.
     /// </summary>
     public HeadquartersResponse HQ_CheckForHQUpdate(RequestCheckForHQUpdate request)
     {

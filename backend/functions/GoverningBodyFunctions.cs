@@ -15,7 +15,10 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
         call.Session.Execute("INSERT INTO tallies VALUES ($1, $2, 1) ON CONFLICT (name, version) DO UPDATE SET value = tallies.value + 1", option, call.Week);
     }
 
-    /// <summary>Bans a strategy for next week. Without a strategy, the call only notes that the player has read that no more can be banned.</summary>
+    /// <summary>
+    /// Bans a strategy for next week. A call without a strategy only
+    /// stores that the player has read that no more can be banned.
+    /// </summary>
     public void GMA_SUBMIT_BANNED_STRAT(RequestSetBannedStrat request)
     {
         if (request.StratId is { } id)

@@ -17,7 +17,10 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     private static PartType Type(int part) =>
         part is >= 0 and < (int)PartType.Count ? (PartType)part : throw new RefusedException("There is no such part.");
 
-    /// <summary>The type of a part whose department is open to the team. If it isn't, the call is refused.</summary>
+    /// <summary>
+    /// Converts a part's number into its type. If the team hasn't
+    /// unlocked the part's department yet, the call is refused.
+    /// </summary>
     private PartType Open(int part) => PartsRules.IsOpen(call.Content, Type(part), call.CareerProgress.Series) ? (PartType)part
         : throw new RefusedException("This department unlocks in a later tier.");
 
@@ -27,7 +30,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         return Reply();
     }
 
-    /// <summary>Updates the player's parts after a new version of the game has improved them. They stay as worn as they are.</summary>
+    /// <summary>Updates the player's parts after a new version of the game has improved them. Their wear stays the same.</summary>
     public PlayfabPartsResult Parts_MigrateParts()
     {
         var parts = call.Parts;
@@ -150,8 +153,8 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     }
 
     /// <summary>
-    /// Lets the engineer repair one part, once after each race. The wear
-    /// that the game shows for the last race is then cleared on all parts.
+    /// Lets the engineer repair one part, once after each race. Afterwards,
+    /// the game no longer shows the wear of the last race on any part.
     /// </summary>
     public PlayfabPartsResult Parts_EngineerImprovePart(RequestImprovePart request)
     {

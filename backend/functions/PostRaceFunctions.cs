@@ -89,8 +89,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     };
 
     /// <summary>
-    /// The state of the player's latest result. While he is in a race, or has set off
-    /// for one, the result is still to come, and the previous race's doesn't count.
+    /// The state of the player's latest result. If he has already
+    /// seen it and is now in another race, he waits for the next one.
     /// </summary>
     private static RaceResultState StateOf(PlayerRecord player)
     {
@@ -101,7 +101,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     public PostRaceProcessingResult PostRace_ProcessResults() => RaceSettlement.Settle(call);
 
-    // These functions return the parts of the result one by one, for games that ask for them. The first call settles the race, the others only read.
+    // These functions return single parts of the result, for games that ask for
+    // them one by one. The first call settles the race, the others only read.
 
     public RewardsResult PostRace_DoPostRaceStatsAndRewards() => RaceSettlement.Settle(call).RewardsResult;
 

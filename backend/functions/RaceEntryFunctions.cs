@@ -27,8 +27,8 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     public const string FeeKey = "$fee", TicketKey = "$ticket", DrivenKey = "$driven";
 
     /// <summary>
-    /// The shortest time that a race of each length can take, in seconds. It is the same for
-    /// all circuits, because a race has as many laps as fill that time for the best car.
+    /// The shortest time that a race can take, in seconds, for short, medium and long races. It is the
+    /// same for all circuits, because a race has as many laps as the best car can drive in that time.
     /// </summary>
     private static readonly int[] ShortestRaces = [80, 104, 120];
 
@@ -86,20 +86,24 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     public static PaidFee? FeeOf(PlayerRecord player) => player.Has(FeeKey) ? player.Get<PaidFee>(FeeKey) : player.Has(MatchBackend.MatchKey) ? player.Get<PlayerMatch>(MatchBackend.MatchKey).Fee : null;
 
     /// <summary>
-    /// Whether the call belongs to an earlier race. On a bad connection, it may only arrive when the player has paid for the next one.
+    /// Whether the call belongs to an earlier race. On a bad connection,
+    /// such a call may arrive after the player has paid for the next race.
     /// </summary>
     public static bool IsStale(ServerCall call) => call.Race is { } race && FeeOf(call.Player)?.Number is { } paid && paid != race;
 
     /// <summary>Whether the player has paid for a race. The empty fee that a cancelled race of friends leaves doesn't count.</summary>
     public static bool HasPaid(ServerCall call) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode != GameModes.PlayWithFriends;
 
-    /// <summary>Whether the player has paid for this kind of race. The fee of another kind doesn't count, because some cost nothing.</summary>
+    /// <summary>
+    /// Whether the player has paid for this kind of race. The fee for
+    /// another kind doesn't count, because some kinds cost nothing.
+    /// </summary>
     public static bool HasPaid(ServerCall call, GameModes mode) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode;
 
     /// <summary>
     /// Whether the player has paid for this kind of race and set off for it. Before he sets off,
-    /// his ticket is still from the previous race. An event's fee doesn't count once another
-    /// event has replaced it, because that may cost something else and lend other teams or none.
+    /// his ticket is still from the previous race. An event's fee no longer counts after another
+    /// event has begun, because that event may have another fee and lend other teams or none.
     /// </summary>
     public static bool MayRace(ServerCall call, GameModes mode) =>
         HasPaid(call, mode) && (call.Player.Get<PaidFee>(FeeKey).Event is not { } paid || paid == EventFunctions.Held(call.Server).Number)
@@ -110,12 +114,15 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         if (!HasPaid(call, mode)) throw new RefusedException("The entry fee hasn't been paid.");
     }
 
-    /// <summary>Whether both drivers have a contract. Where an event lends the drivers, they needn't.</summary>
+    /// <summary>
+    /// Whether both of the player's drivers have a contract. Always true
+    /// if an event lends him a team, because its drivers need none.
+    /// </summary>
     public static bool HasDrivers(ServerCall call, GameModes mode) => EventFunctions.LendsTeam(call, mode)
         || call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>
-    /// Notes the earliest time at which the player's races can be over. A game that is closed
+    /// Stores the earliest time at which the player's races can be over. A game that is closed
     /// finishes its race at once, and the result counts. To stop the player from driving three races
     /// in the time of two, each race counts as begun only when the previous one could be over.
     /// </summary>
@@ -133,8 +140,9 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         1000L * ShortestRaces[Math.Clamp(call.Content.Championship(championship)?.RaceLength ?? 0, 0, ShortestRaces.Length - 1)];
 
     /// <summary>
-    /// Whether a race that was given up counts as driven: it had to be paid for, begun, and last as long as
-    /// a race. Otherwise players would start races and leave them at once, just to shorten their cool-downs.
+    /// Whether a race that was given up counts as driven: it must have been paid for and
+    /// begun, and the shortest time for such a race must have passed. Otherwise players
+    /// would start races and leave them at once, just to shorten their cool-downs.
     /// </summary>
     public static bool Counts(ServerCall call, PaidFee fee, RaceTicket ticket) => !fee.WasFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + ShortestRace(call, ticket.Championship);
 

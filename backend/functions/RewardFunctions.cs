@@ -86,7 +86,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
             calendar.Index++;
             (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
         }
-        // The second reward of a day that the player has reached, for watching a sponsor's card.
+        // The second reward of a day. The player gets it for watching a sponsor's card.
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
             && DailyGift(calendar.AdIndex, request.path) is { } present && AdvertFunctions.TakeCard(call))
         {
@@ -122,8 +122,8 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         .Select(token => KindOf(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
 
     /// <summary>
-    /// The days for which the membership has paid its reward, each stored as the number
-    /// of days that were left. So a wrong clock neither costs a day nor pays it twice.
+    /// The days for which the membership has paid its reward. Each is stored as the number of days that
+    /// were left, so that a wrong clock can't make the player lose a day's reward or get it twice.
     /// </summary>
     private static List<int> PaidDays(ServerCall call) =>
         call.Player.Get("$membershipPaid", () => call.Player.Has(CollectedKey) ? new List<int> { call.Player.GetNumber(CollectedKey) } : []);

@@ -8,8 +8,8 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
     public const string SettledKey = "$settledPass";
 
     /// <summary>
-    /// The player's progress on the current season pass. Rewards that he
-    /// has reached on the previous one and not claimed are paid first.
+    /// The player's progress on the current season pass. If the previous one has
+    /// just ended, the rewards that he had reached but not claimed are paid first.
     /// </summary>
     public static PlayerSeasonPassData Current(ServerCall call)
     {
@@ -47,8 +47,8 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
     }
 
     /// <summary>
-    /// The rewards that the previous season pass has paid during this call, because
-    /// a game that has stayed open meanwhile learns of them only from the reply.
+    /// The rewards that the previous season pass has paid during this call. They are sent with
+    /// the reply, because a game that was open at the time wouldn't learn of them otherwise.
     /// </summary>
     public static List<GlobalPlayerResult> SettledNow(ServerCall call)
     {

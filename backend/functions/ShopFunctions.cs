@@ -7,7 +7,7 @@ public sealed class ShopFunctions(ServerCall call) : IShopFunctions
 {
     public List<StoreDeal> Store_GetDailyDeals() => call.Server.Shop.Deals(call);
 
-    /// <summary>Does nothing, because the purchase itself has already noted the deal.</summary>
+    /// <summary>Does nothing, because the purchase itself has already stored that the deal was used.</summary>
     public void Store_PurchasedDeal(RequestPurchasedDeal request) { }
 
     public OpenPackResult Store_GetPurchasedItems(RequestGetPurchasedItems request) => new()

@@ -8,7 +8,8 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
     public const int ApplicantMinutes = 60;
 
     /// <summary>
-    /// Corrects invalid values in an engineer's profile, because the player's game makes it up, and other players may read the name.
+    /// Corrects invalid values in an engineer's profile. It comes
+    /// from the player's game, and other players may read the name.
     /// </summary>
     public static EngineerCreationData Profile(EngineerCreationData profile)
     {
@@ -53,7 +54,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
     private Engineer? Slot(int slot, string? name = null)
     {
         var headquarters = call.Headquarters;
-        // A project may have added a slot since these applicants came.
+        // Since these applicants came, a project may have added another slot.
         if (headquarters.Applicants.Length < call.Content.Engineers.GetApplicantSlots(call.Bonuses))
             Array.Resize(ref headquarters.Applicants, call.Content.Engineers.GetApplicantSlots(call.Bonuses));
         if (slot < 0 || slot >= headquarters.Applicants.Length) throw new RefusedException("There is no such applicant.");

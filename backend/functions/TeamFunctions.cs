@@ -62,7 +62,10 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
         call.Player.Set("Team", deck);
     }
 
-    /// <summary>The modes of the engine that the player builds himself: a list of the modes themselves, not of a choice for each slot.</summary>
+    /// <summary>
+    /// The IDs of the modes of the engine that the player builds himself. For other
+    /// engines, the deck contains the index of the chosen mode for each slot instead.
+    /// </summary>
     private static List<int> CustomModes(ServerCall call, int car)
     {
         var engine = CustomEngineFunctions.Current(call).Data;

@@ -12,8 +12,8 @@ public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
     public static bool IsInTutorial(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics.RacesAlone == 0;
 
     /// <summary>
-    /// Whether a new team is about to sign its first driver, who accepts any
-    /// offer. New terms for the drivers with whom it was founded don't count.
+    /// Whether a new team is about to sign its first driver, who accepts any offer.
+    /// Renewed contracts of the drivers with whom the team was founded don't count.
     /// </summary>
     public static bool IsFirstSigning(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.CareerProgress.Series == 0
         && call.Player.Get<Dictionary<string, int>>(DriverFunctions.SignedKey).Keys.All(ComputerTeams.FirstDrivers.Contains);

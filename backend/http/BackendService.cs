@@ -27,8 +27,8 @@ public sealed record ServiceOptions
     public ServiceCertificate? Certificate { get; init; }
 
     /// <summary>
-    /// Calls a second from all logged-in players at one address together.
-    /// Callers there who aren't logged in share another limit of the same size.
+    /// The highest number of calls a second from all logged-in players at one address together.
+    /// Callers at that address who aren't logged in share another limit of the same size.
     /// </summary>
     public int CallsPerAddress { get; init; } = 1000;
 
@@ -69,7 +69,7 @@ public sealed class BackendService : IDisposable
     private const string BundlesPath = "/bundles/";
     private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(10);
 
-    /// <summary>Refuses requests in which a required value is missing.</summary>
+    /// <summary>Options for reading requests: one in which a required value is missing is refused.</summary>
     private static readonly JsonSerializerOptions Whole = new(Json.Options)
     {
         RespectRequiredConstructorParameters = true,
@@ -85,7 +85,7 @@ public sealed class BackendService : IDisposable
 
     /// <summary>
     /// How many calls are processed at once for each player, for each address, and in total. More would only
-    /// block threads: a player's calls wait for his record anyway, and all calls together for the machine.
+    /// block threads: a player's calls wait for his record anyway, and all calls together wait for the processor.
     /// </summary>
     private readonly ConcurrencyLimiter _playerConcurrency = new(1), _addressConcurrency = new(Environment.ProcessorCount), _concurrency = new(4 * Environment.ProcessorCount);
 
@@ -204,7 +204,8 @@ public sealed class BackendService : IDisposable
 
     private async Task<(int Status, string Text, string? Ticket)> Handle(HttpRequest request, string from, CancellationToken cancellationToken)
     {
-        // A page in a browser can't post JSON to another address unasked, so this keeps such pages out.
+        // Browsers don't let web pages post JSON to other addresses without
+        // permission, so this check keeps web pages from calling the service.
         if (request.Method != "POST" || request.ContentType?.StartsWith("application/json") != true
             || request.ContentLength is not (>= 0 and <= MaxRequestBytes)) return (400, "{}", null);
         if (!BackendWire.Requests.TryGetValue(request.Path.Value!.TrimStart('/'), out var type)) return (404, "{}", null);
@@ -215,8 +216,8 @@ public sealed class BackendService : IDisposable
         var caller = player ?? request.HttpContext.Connection.Id;
         if (!(player != null ? _playerLimiter : _anonymousLimiter).Take(from, caller))
         {
-            // Waits a second before the refusal, because the caller may call again
-            // after that. If he were refused at once, a flood would only get faster.
+            // Wait a second before refusing the call. Callers repeat a refused call,
+            // so that refusing it at once would make a flood of calls even faster.
             await Task.Delay(1000, cancellationToken);
             return RateLimited("That is more than anybody can ask for. Try again.", type);
         }

@@ -42,7 +42,7 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
         _reachable = answer.Error?.Code != BackendErrorCode.ServiceUnavailable;
         _answers.Enqueue(() =>
         {
-            // The game has given up the session since, so the reply is dropped.
+            // The game has ended this session since it sent the request, so the reply is dropped.
             if (generation != _generation) return;
             if (answer.Reply is not { } reply)
             {
@@ -57,7 +57,8 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
 
     public void Update()
     {
-        // While the connection is lost, the game sends no requests, so this one checks every second whether the service is back.
+        // While the connection is lost, the game sends no requests. So send one
+        // here every second, to find out when the service can be reached again.
         if (!_reachable && Environment.TickCount64 - _asked > 1000)
         {
             _asked = Environment.TickCount64;

@@ -85,7 +85,7 @@ public sealed class ServiceCertificate
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or CryptographicException)
         {
-            // Often the file is just being written, so the next connection tries it again.
+            // The file is probably just being written. The next connection tries to read it again.
             var obstacle = $"The new certificate in {_file} can't be used yet, so the server keeps the old one: {error.Message}";
             if (obstacle != Obstacle) _log(Obstacle = obstacle);
         }

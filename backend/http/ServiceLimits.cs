@@ -67,7 +67,7 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCa
 }
 
 /// <summary>
-/// Limits how many calls of each caller are processed at once. Further ones wait,
+/// Limits how many calls of each caller are processed at once. His further calls wait,
 /// but don't hold up other callers. No memory is kept for callers without calls.
 /// </summary>
 public sealed class ConcurrencyLimiter(int atOnce)

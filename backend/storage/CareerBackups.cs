@@ -89,7 +89,7 @@ public sealed class CareerBackups : IDisposable
     private Task _repair = Task.CompletedTask;
     private DateTimeOffset _lastRepair;
 
-    /// <summary>Call when the file turns out to be damaged: repairs it in the background.</summary>
+    /// <summary>Repairs the career file in the background. Call when the file turns out to be damaged.</summary>
     /// <returns>Whether the file is being repaired. False if the last repair was less than an hour ago: then another one wouldn't help.</returns>
     public bool ScheduleRepair()
     {
@@ -180,7 +180,8 @@ public sealed class CareerBackups : IDisposable
         Rows(copy, "ATTACH $1 AS source", file);
         Rows(copy, "BEGIN");
         Rows(copy, $"PRAGMA user_version = {Rows(copy, "PRAGMA source.user_version")[0][0]}");
-        // Tables come first, so that they are filled before they get their indexes. SQLite makes its internal ones by itself.
+        // Copy the tables first, so that they are filled before their indexes
+        // are created. SQLite creates its internal tables and indexes itself.
         foreach (var part in Rows(copy, "SELECT type, name, sql FROM source.sqlite_master WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%' ORDER BY type <> 'table'"))
         {
             Rows(copy, $"{part[2]}");
@@ -203,8 +204,8 @@ public sealed class CareerBackups : IDisposable
     }
 
     /// <summary>
-    /// Ends all sessions in a restored career file, so that games that are still open
-    /// have to log in again. They don't know that their career has gone back in time.
+    /// Ends all sessions in a restored career file, so that games that are still open have to log in
+    /// again. Otherwise they would go on as if their career hadn't been restored from an older state.
     /// </summary>
     public static void EndLogins(string file)
     {

@@ -34,10 +34,13 @@ public interface IStorage : IDisposable
     TimeSpan? Restore(ISession session, string player);
 }
 
-/// <summary>The statements of one transaction. Values are bound by place as $1, $2 and so on.</summary>
+/// <summary>
+/// Runs the SQL statements of one transaction. The parameters
+/// $1, $2 and so on stand for the given values, in their order.
+/// </summary>
 public interface ISession
 {
-    /// <summary>Carries out a statement that changes something, at the latest when the transaction ends.</summary>
+    /// <summary>Runs a statement that changes data. The storage may delay it until the end of the transaction.</summary>
     void Execute(string sql, params ReadOnlySpan<object?> values);
 
     List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);

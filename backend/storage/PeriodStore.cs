@@ -1,8 +1,8 @@
 namespace Backend;
 
 /// <summary>
-/// Keeps a player's records of other periods than the current one, such as season passes or tournaments. If the
-/// clock was wrong for a while, his progress comes back with the right period, and rewards aren't paid twice.
+/// Keeps a player's records of other periods than the current one, such as earlier season passes or tournaments. If the
+/// clock was wrong for a while, his progress returns as soon as the clock is right again, and rewards aren't paid twice.
 /// </summary>
 public static class PeriodStore
 {
@@ -10,7 +10,10 @@ public static class PeriodStore
 
     public static Dictionary<int, T> On<T>(PlayerRecord player, string name) => player.Get<Dictionary<int, T>>($"$shelf{name}");
 
-    /// <summary>Stores the record of one period, and returns that of another one; null if there is none.</summary>
+    /// <summary>
+    /// Stores the record of the period that was current, and returns
+    /// the stored record of the new one; null if there is none.
+    /// </summary>
     public static T? Change<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
     {
         var shelf = On<T>(player, name);

@@ -18,6 +18,6 @@ public sealed partial class PlayerRecord
     public StoreData Store => Get<StoreData>("StoreData");
     public DilemmaState Dilemmas => Get<DilemmaState>("$dilemma");
 
-    /// <summary>The engine that the player builds himself; null if he doesn't yet.</summary>
+    /// <summary>The engine that the player builds himself; null if he hasn't begun one.</summary>
     public CustomEngine? OwnEngine => Has("CustomEngine") ? Get<CustomEngine>("CustomEngine") : null;
 }

@@ -99,7 +99,10 @@ public sealed partial class PlayerRecord
 
     public bool Has(string key) => _values.ContainsKey(key) || Data.ContainsKey(key);
 
-    /// <summary>The value of a key; changes to it are saved with the call. A missing key starts with the value given.</summary>
+    /// <summary>
+    /// The value that is stored under a key. Changes to it are saved with the
+    /// call. If the key doesn't exist, the value starts with the given one.
+    /// </summary>
     public T Get<T>(string key, Func<T> missing) where T : class
     {
         if (_values.TryGetValue(key, out var known)) return (T)known.Value;

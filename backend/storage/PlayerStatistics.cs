@@ -3,8 +3,8 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// A player's statistics: counters for his career and scores on leaderboards. Weekly
-/// ones start again from 0 with each week, and last week's result can still be read.
+/// A player's statistics: counters for his career, and scores on leaderboards. Weekly
+/// statistics start again from 0 each week, and those of the last week can still be read.
 /// </summary>
 public sealed class PlayerStatistics(ISession session, string player, DateTime now)
 {

@@ -64,8 +64,9 @@ public sealed class PostgresStorage : IStorage
         (settings.MaxAutoPrepare, settings.AutoPrepareMinUsages, settings.NoResetOnClose, settings.ApplicationName) = (100, 2, true, "Undercut");
         _source = NpgsqlDataSource.Create(settings);
 
-        // Each call blocks a thread while it waits for the database. The pool would add
-        // threads only one by one, and the call for which the others wait may need one, too.
+        // Start with enough threads for all connections, because each call blocks a
+        // thread while it waits for the database. The thread pool adds new threads only
+        // slowly, and the call for which the others wait may itself need a new one.
         ThreadPool.GetMinThreads(out var threads, out var ports);
         ThreadPool.SetMinThreads(Math.Max(threads, settings.MaxPoolSize + Environment.ProcessorCount), ports);
         try
@@ -156,8 +157,9 @@ public sealed class PostgresStorage : IStorage
     public void Dispose() => _source.Dispose();
 
     /// <summary>
-    /// Restarts the transaction, because it has to lock a player whose turn is before those that
-    /// it has already locked. Otherwise two transactions could wait for each other forever.
+    /// Thrown to restart a transaction. Players are always locked in the order of
+    /// their IDs, and this transaction needs one who comes before those that it has
+    /// already locked. Otherwise two transactions could wait for each other forever.
     /// </summary>
     private sealed class OutOfTurn(SortedSet<string> players) : Exception
     {

@@ -43,7 +43,10 @@ public static class RecordValidator
 
     public static bool IsReadable(string key, string value) => IsReadable(Types.GetValueOrDefault(key, typeof(JsonElement)), value);
 
-    /// <summary>Whether a text that isn't stored under a key can be read as this type: a card's state or a player's tags.</summary>
+    /// <summary>
+    /// Whether a text can be read as this type. For data that isn't
+    /// stored under a key: the state of a card, or a player's tags.
+    /// </summary>
     public static bool IsReadable(Type type, string? value)
     {
         if (value == null) return true;

@@ -28,7 +28,7 @@ public static class ServiceBackup
             using (var archive = new ZipArchive(new FileStream(fresh, KeyFile.ForOwner), ZipArchiveMode.Create))
             {
                 archive.CreateEntryFromFile(copy, Careers);
-                // Only these types of files, because backups may be in that folder, too, this one among them.
+                // Only add these types of files: the folder may also contain backups, among them the one that is being written.
                 foreach (var key in Directory.GetFiles(profile).Where(file => Path.GetExtension(file) is ".key" or ".logins" or ".pfx" or ".pem"))
                     archive.CreateEntryFromFile(key, Path.GetFileName(key));
             }
@@ -45,7 +45,7 @@ public static class ServiceBackup
         }
     }
 
-    /// <summary>Restores a service from such an archive. Existing careers and keys are kept under other names.</summary>
+    /// <summary>Restores a service from its backup. Existing careers and keys are kept under other names.</summary>
     /// <exception cref="StorageException">The service is still running, or the file isn't a backup of a service.</exception>
     public static void Restore(string profile, string file, DateTime now)
     {

@@ -19,7 +19,7 @@ public sealed partial class SqliteStorage
         ("devices", false), ("sessions", false), ("replies", false), ("pictures", false), ("event_sources", false), ("events", false),
     ];
 
-    /// <summary>Repairs the file while the storage is in use, as the next start would.</summary>
+    /// <summary>Repairs the file while the storage is in use, in the same way as when the storage is opened.</summary>
     /// <remarks>If the repair fails, an exception is thrown, and the storage goes on with the damaged file, which has lost nothing.</remarks>
     internal void MendNow() => RunExclusive(() =>
     {
@@ -52,8 +52,8 @@ public sealed partial class SqliteStorage
             var copy = CareerBackups.All(Folder).Append(null).First(copy => TryBegin(fresh, copy));
             int? hours = copy == null ? null : Hours(now - File.GetLastWriteTimeUtc(copy));
             var careers = File.Exists(_file) ? Salvage(hours) : default;
-            // Writes all changes from the write-ahead log into the database file. If the disk
-            // is full, closing it could leave some in the log, which isn't moved with it.
+            // Write all changes from the write-ahead log into the database file. If the disk is full,
+            // closing the database could leave some in the log, which isn't moved with the file.
             Execute("PRAGMA wal_checkpoint(TRUNCATE)");
             Close();
             isWhole = true;
@@ -66,7 +66,8 @@ public sealed partial class SqliteStorage
         catch
         {
             Close();
-            // Once the damaged file has been moved away, the new file is the only one. It is kept, and <c>EndChange</c> puts it in place later.
+            // Once the damaged file has been moved away, the new file is the only
+            // one. It is kept, and put in place at the next start at the latest.
             if (!isWhole || File.Exists(_file)) Delete(fresh);
             throw;
         }
@@ -87,7 +88,7 @@ public sealed partial class SqliteStorage
         File.Move(_file + RepairedSuffix, _file);
     }
 
-    /// <returns>Whether the new file can be used. Without a backup it is empty, and all careers start over.</returns>
+    /// <returns>Whether the new file can be used. If there is no backup, it is empty, and all careers start over.</returns>
     private bool TryBegin(string fresh, string? copy)
     {
         Delete(fresh);
@@ -225,7 +226,8 @@ public sealed partial class SqliteStorage
                 Execute($"DELETE FROM {table} WHERE player = $1", player);
                 Add(table == "items" ? $"items ({ItemColumns})" : table, rows);
             }
-            // Without a known device, nobody could open the career. If none could be read, the backup usually has one.
+            // Only keep the copied career if it has a device, because nobody could
+            // open it otherwise. If none could be read, the backup usually has one.
             if (PlayerRepair.IsWhole(this, player, Version) && Query("SELECT 1 FROM devices WHERE player = $1 LIMIT 1", row => true, player).Count > 0)
             {
                 Execute("RELEASE career");

@@ -170,7 +170,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         if (version > 2) return false;
         if (version == 0) LeaveFirst();
         foreach (var index in Indexes) Execute(index);
-        // Earlier versions didn't note who owns the folder. It is the first player, because second windows came later.
+        // Earlier versions didn't store who owns the folder. It is the first player, because additional windows got their players later.
         Execute("INSERT OR IGNORE INTO meta SELECT 'owner', id FROM players ORDER BY created LIMIT 1");
         Execute("PRAGMA user_version = 3");
         return true;

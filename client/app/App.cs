@@ -57,7 +57,7 @@ public sealed class App : Component
     public void MarkBootingUp(bool inValue) => mIsBootingUp = inValue;
     public void MarkRestarting(bool inValue) => mIsRestarting = inValue;
 
-    // ---- Life ----
+    // ---- Creation and updates ----
 
     protected override void OnCreate()
     {
@@ -131,7 +131,7 @@ public sealed class App : Component
 
     protected override void OnLateFrame() => facebookHelper.OnLateUpdate();
 
-    // ---- Pause, return, end ----
+    // ---- Pause, resume and quit ----
 
     /// <summary>
     /// The clock for measuring how long the player was away. Correcting the machine's
@@ -244,7 +244,7 @@ public sealed class App : Component
         // Create a new helper, because the old one would wait for ever for a picture that was requested before the restart.
         facebookHelper = new();
         mProcessPlayfabQueue = true;
-        // An error ends with its game: in the new one, errors are shown again and races count.
+        // Forget the old game's error, so that the new game shows its first error again, and finishes a race that the player leaves.
         mErrorShown = false;
     }
 

@@ -41,7 +41,8 @@ public sealed class BootAppState : AppState
     public void IncrementStateComplete() => mStatesComplete++;
 
     /// <summary>
-    /// Makes an action do nothing if the game has restarted in the meantime: late answers to the old start must not drive the new one.
+    /// Makes an action do nothing if the game has restarted in the meantime:
+    /// late replies to the old start must not affect the new one.
     /// </summary>
     private Action InThisRun(Action action)
     {
@@ -294,7 +295,7 @@ public sealed class BootAppState : AppState
         if (SignInService.Current.IsLoggedIn) BackendCalls.Send(server => server.PushNotifications_SendLoginNotificationToFriends());
     }
 
-    // ---- What the login screen's buttons do ----
+    // ---- Buttons of the login screen ----
 
     public void OnPlayerChoiceDevice() => SetPlayfabState(PlayfabState.ConnectToPlayFab);
     public void OnPlayerChoiceFacebookLoginOrCreate(Action inOnFail, Action inOnCancel) =>

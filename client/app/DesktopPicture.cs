@@ -1,7 +1,10 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>The picture that the player has chosen for himself on this desktop, small enough to be shown to others.</summary>
+/// <summary>
+/// Reads the profile picture of the player's desktop account,
+/// and makes it small enough to be sent to other players.
+/// </summary>
 public static class DesktopPicture
 {
     private const long LargestFile = 8_000_000;

@@ -71,7 +71,10 @@ public sealed class FacebookHelper
         if (IsPicture(address) && !ArePhotosOff) mPictureRequests.Enqueue(new(id, answer, AssignPriorityLevel(id)));
     }
 
-    /// <summary>Whether the address is one of the backend's. Others are never requested: they would learn who looks at the page.</summary>
+    /// <summary>
+    /// Whether the address is one of the backend's. Pictures are never requested
+    /// from other addresses, whose owners would learn that this player sees the page.
+    /// </summary>
     private static bool IsPicture(string? address) => address?.StartsWith(ProfilePictures.Scheme, StringComparison.Ordinal) == true;
 
     /// <summary>Call in each frame. Requests the next picture: one at a time, and at most one a second.</summary>

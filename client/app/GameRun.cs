@@ -57,7 +57,7 @@ public sealed class GameRun : IDisposable
 
     /// <summary>
     /// A lock that keeps a second game from opening the same profile. Null with the game's
-    /// own backend, which locks the career itself; a shared service would let both in.
+    /// own backend, which locks the career itself; a shared service would accept both games.
     /// </summary>
     private FileStream? _lock;
 

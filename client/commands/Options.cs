@@ -1,4 +1,4 @@
-/// <summary>The command line: options, and the other arguments, which say what the game should do.</summary>
+/// <summary>The command line, split into options such as <c>--seed 1</c> and the other arguments, which choose the command.</summary>
 public sealed class Options
 {
     public const string Help = """
@@ -131,7 +131,10 @@ public sealed class Options
     private static string ReadHost(string name) => Uri.CheckHostName(name) != UriHostNameType.Unknown ? name
         : throw new InvalidDataException($"{name} isn't valid for --public: give only a host name or an IP address, like host.example.");
 
-    /// <summary>How far the clock is to run ahead. Takes a time span like +1w, +1d, +12h or +90m, or a moment like 2027-03-02T14:05:00.</summary>
+    /// <summary>
+    /// Reads how far the game's clock should run ahead of the real one, from a
+    /// time span like +1w, +1d, +12h or +90m, or a moment like 2027-03-02T14:05:00.
+    /// </summary>
     private static TimeSpan ReadTime(string text)
     {
         if (DateTime.TryParseExact(text, "s", null, System.Globalization.DateTimeStyles.AdjustToUniversal | System.Globalization.DateTimeStyles.AssumeUniversal, out var moment))
@@ -172,7 +175,7 @@ public sealed class Options
 
     public GameRun StartGame(bool hasWindow = false)
     {
-        // A command without a window must not create the player's own career: it would begin without the first steps.
+        // A command without a window must not create the player's own career: it would begin without the introduction.
         if (!hasWindow && _game is { Backend: null, PeerProfile: null } && !RunOptions.HasCareer) LeaveCareerAlone();
         return new(_game with
         {

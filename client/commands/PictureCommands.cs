@@ -48,7 +48,7 @@ public sealed class ContactSheetCommand : ICommand
     }
 }
 
-/// <summary>Takes pictures of the teams that won the last tournament, and prints the folder in which they are kept.</summary>
+/// <summary>Saves pictures of the teams that won the last tournament, and prints the folder in which they are.</summary>
 public sealed class WinnersCommand : ICommand
 {
     public string Help => "./play --winners                    saves pictures of the teams that won the last tournament";

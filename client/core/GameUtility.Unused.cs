@@ -6,8 +6,8 @@ using System.Text.RegularExpressions;
 using SkiaSharp;
 
 /// <summary>
-/// Helpers that no part of the game calls. They are kept apart, so that those in
-/// use are easier to find. If you need one, move it to the file of its subject.
+/// Helpers that the game doesn't need at present. They are kept apart, so that those
+/// in use are easier to find. If you need one, move it to the file of its subject.
 /// </summary>
 public static partial class GameUtility
 {

@@ -145,7 +145,7 @@ public sealed partial class Game
         localSimManager.Start();
     }
 
-    // ---- What boot reports ----
+    // ---- Called while the game starts ----
 
     public void OnTitleDataLoaded()
     {

@@ -11,7 +11,7 @@ public sealed class GameTimer
 
     public static float maxDeltaTimeRecip => Cap;
 
-    /// <summary>The length of one sub-step of a race; the state machine sets it every frame.</summary>
+    /// <summary>The length of one simulation step of a race in seconds. The state machine sets it every frame.</summary>
     public static float baseSimulationDeltaTime { get => Services.Current.RaceStep ?? 1 / 15f; set => Services.Current.RaceStep = value; }
 
     public static float deltaTime => Clock.SmoothDelta;

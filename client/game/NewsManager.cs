@@ -77,7 +77,8 @@ public sealed class NewsManager
     private void OnNewsFetched(List<TitleNewsItem> news)
     {
         ChooseHeadline(news);
-        // Ignore a time in the future, which a clock that ran ahead has left: until then, nothing would count as new.
+        // Ignore a time in the future, which was stored while the device's clock was ahead.
+        // Otherwise, no news would count as new until then.
         mLastReadNewsTimestamp = TimeOf(Preferences.GetText(READ_NEWS_PREF)) is { } read && read <= Now ? read : DateTime.MinValue;
         newsItems.Clear();
         ParseTheNews(news, newsItems, false);
@@ -106,7 +107,7 @@ public sealed class NewsManager
 
     public static void NoNewsToShow() => GenericConfirmationDialogBox.ShowMessage(Texts.NoNewsTitle, Texts.NoNewsInfo, Texts.Ok);
 
-    // ---- What is meant for this player ----
+    // ---- Choosing the news for this player ----
 
     public void ParseTheNews(IEnumerable<TitleNewsItem> news, List<NewsItem> target, bool homeScreen)
     {
@@ -162,7 +163,7 @@ public sealed class NewsManager
     private void ShowAll() =>
         UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true, Math.Max(0, allNewsItems.FindIndex(item => item.Item.NewsId == mFirstShown)));
 
-    /// <returns>Null if there is nothing at the address, or no picture.</returns>
+    /// <returns>The picture; null if it can't be downloaded or the file isn't one.</returns>
     private static async Task<SKImage?> Download(Uri address)
     {
         try
@@ -176,7 +177,7 @@ public sealed class NewsManager
     }
 }
 
-/// <summary>Turns the text keys in the news, and names like "circuit:3:0", into words and pictures.</summary>
+/// <summary>Turns the text keys in the news, and names like "circuit:3:0", into texts and pictures.</summary>
 public static class NewsFormatter
 {
     public static string Say(string text, TitleNewsBody body)

@@ -20,7 +20,8 @@ public sealed class PopupNotificationQueue
     private const double LongestWait = 5;
 
     /// <summary>
-    /// Seconds after a press in which no notification opens. Otherwise a second click, meant for what was open before, would answer it.
+    /// Seconds after a press in which no notification opens. Otherwise, a second click
+    /// on the page could press a button of a notification that has just opened.
     /// </summary>
     private const double Calm = .4;
 
@@ -42,7 +43,7 @@ public sealed class PopupNotificationQueue
     /// <summary>Identifies the player and his series: another team on this machine has notifications of its own.</summary>
     private static string SeriesKey => $"{MultiplayerClient.instance.data.mPlayfabPlayerID}:{Game.instance.player.playerChampionshipData.currentSeriesID}";
 
-    // ---- What waits ----
+    // ---- Waiting notifications ----
 
     private NotificationType mNextNotification => Array.FindIndex(mNotificationQueue, static count => count > 0) is >= 0 and var next ? (NotificationType)next : NotificationType.Count;
 
@@ -76,10 +77,10 @@ public sealed class PopupNotificationQueue
     }
 
     /// <summary>
-    /// Call before a request whose answer may add a notification. Nothing is shown
-    /// until the answer is there, so that nothing less important comes first.
+    /// Call before a request whose reply may add a notification. No notification is
+    /// shown until the reply arrives, so that a less important one doesn't come first.
     /// </summary>
-    /// <returns>An action to call when the answer is there, or when there will be none.</returns>
+    /// <returns>An action to call when the reply has arrived or the request has failed.</returns>
     public Action Expect()
     {
         var question = new object();
@@ -88,17 +89,17 @@ public sealed class PopupNotificationQueue
         return () => mQuestions.Remove(question);
     }
 
-    // ---- One after the other ----
+    // ---- Showing one notification after the other ----
 
     private static bool IsHome => UIManager.InstanceExists && UI.isReady && UI.currentScreenName == nameof(UIScreenType.HomeScreen);
     private static bool IsHomeFree => IsHome && UI is { isChangingScreen: false, isScreenFadeActive: false } && !Game.instance.stateManager.isChangingState
         && !UI.dialogBoxManager.IsDialogOpen() && !Game.instance.tutorialManager.IsAnyTutorialShowing;
 
-    /// <summary>Call when the home screen opens. <paramref name="whenQuiet"/> runs when there is nothing more to tell.</summary>
+    /// <summary>Call when the home screen opens. <paramref name="whenQuiet"/> runs when all notifications have been shown.</summary>
     public void ComeHome(Action whenQuiet)
     {
         mWhenQuiet = whenQuiet;
-        // If the player cancelled signing a new driver, he is asked again as soon as he has the money and the staff. Until then he can race for them.
+        // If the player didn't finish signing a new driver, he is asked again as soon as he has the money and staff for it.
         if (!IsNotificationInQueue(NotificationType.InDriverHireState) && WaitingDriver is { } driver && ReplaceStaffScreen.CanSign(driver)) AddNotificationToQueue(NotificationType.InDriverHireState);
     }
 
@@ -137,16 +138,19 @@ public sealed class PopupNotificationQueue
         if (CanQueueNotification(type)) DoNotification(type);
     }
 
-    /// <summary>Call when a race begins: it closes the notification that is open, which is shown again afterwards.</summary>
+    /// <summary>Call when a race begins. The race closes the open notification, so this adds it to the queue again.</summary>
     public void TakeBack()
     {
         if (mShownType is not (NotificationType.Count or NotificationType.RaceRefund) && IsHome && UI.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(mShownType);
         mShownType = NotificationType.Count;
     }
 
-    // ---- How each is told ----
+    // ---- Showing each type of notification ----
 
-    /// <summary>Opens the page or dialog for a notification. If there is nothing to tell any more, nothing opens and the next one follows.</summary>
+    /// <summary>
+    /// Opens the page or dialog for a notification.
+    /// If it is no longer relevant, nothing opens, and the next one is shown.
+    /// </summary>
     private static void DoNotification(NotificationType type)
     {
         switch (type)

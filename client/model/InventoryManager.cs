@@ -201,7 +201,7 @@ public sealed partial class InventoryManager
     public int GetNumberOfUpgradesAvailable(InventoryItemType item_type) => item_type == InventoryItemType.Driver ? mNumDriverUpgradesAvailable : 0;
     public static int GetNumberOfNewCards(InventoryItemType item_type) => 0;
 
-    // ---- What else is owned ----
+    // ---- Bundles, membership, cars and liveries ----
 
     public bool DoesPlayerOwnBundle(StoreItem? store_item) => store_item != null && DoesPlayerOwnBundle(store_item.itemId);
     public bool DoesPlayerOwnBundle(string item_id) => mBundles.ContainsKey(item_id);

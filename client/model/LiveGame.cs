@@ -71,7 +71,7 @@ public sealed class LiveGame : UIGame
         else PurchasesDisabledDialogBox.HideWith();
     }
 
-    // ---- What is heard and seen behind the pages ----
+    // ---- Sounds and cameras behind the pages ----
 
     public override void PlaySound(string name) => AudioManager.instance[name].Play();
     public override void StopSound(string name) => AudioManager.instance[name].Stop();

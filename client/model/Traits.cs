@@ -33,8 +33,8 @@ public abstract class BaseTrait(TraitText text)
     public abstract StringVariableParser SetupLocalisation();
 
     /// <summary>
-    /// The end of <see cref="iconPath"/>, which is the icon's name among
-    /// the game's own pictures: "overtake" for "Cards-Trait_overtake".
+    /// The icon's name among the icons that the game draws itself, which is the
+    /// end of <see cref="iconPath"/>: "overtake" for "Cards-Trait_overtake".
     /// </summary>
     public string iconName => iconPath[(iconPath.LastIndexOf('_') + 1)..];
 

@@ -46,7 +46,7 @@ public sealed class DeadReckoning
     private static TrackPace Field => MultiplayerGame.instance.pace;
 
     /// <summary>
-    /// Discards the predicted way. It is identified by the update from which it starts, but these objects are reused for other updates.
+    /// Discards the predicted way, because the update object from which it starts may be reused for another update.
     /// </summary>
     public void Forget() => mPredictedPath = null;
 
@@ -66,7 +66,7 @@ public sealed class DeadReckoning
         Field.Learn(from.previousGateID, passed, gates, pace);
     }
 
-    /// <returns>The car's predicted position that many seconds after the update.</returns>
+    /// <returns>The car's predicted position at this many seconds after the update.</returns>
     public PredictedPosition Drive(Vehicle car, FrequentNetworkState last, float pace, float seconds)
     {
         if (mPredictedPath == null || last != mFrom || seconds < mPrevious.Time)

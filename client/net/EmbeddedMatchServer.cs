@@ -25,8 +25,8 @@ public sealed class EmbeddedMatchServer : IDisposable
     public Hub Hub => _server.Hub;
 
     /// <summary>
-    /// Creates the server's key on another thread, before the first page opens
-    /// that needs the server, because that takes some tenths of a second.
+    /// Creates the server's key on another thread, because that takes some tenths
+    /// of a second. Call before the first page that needs the server opens.
     /// </summary>
     public static void PrepareKey()
     {
@@ -78,8 +78,8 @@ public sealed class EmbeddedMatchServer : IDisposable
     }
 
     /// <summary>
-    /// A random loopback address, so that several runs on one machine never
-    /// meet. Some systems only know 127.0.0.1, which is the last try.
+    /// A random loopback address, so that several games on one machine don't
+    /// use the same one. Some systems only know 127.0.0.1, which is the last try.
     /// </summary>
     private static IPAddress ChooseAddress(bool isLastTry) => isLastTry ? IPAddress.Loopback
         : new([127, (byte)Random.Next(1, 255), (byte)Random.Next(0, 255), (byte)Random.Next(1, 255)]);
@@ -110,7 +110,7 @@ public sealed partial class Services
     /// <summary>Whether the game has a window. Time then passes by itself, otherwise with the frames.</summary>
     public bool HasWindow { get; init; }
 
-    /// <summary>Whether frames take real time, so that work on other cores is soon done. Films run through them as fast as they can.</summary>
+    /// <summary>Whether frames take real time, so that work on other cores is done within a few of them. Films may run frames faster.</summary>
     public bool KeepsPace { get => field || HasWindow; set; }
 
     /// <summary>Whether a new team starts in the second series, with the tutorial completed.</summary>

@@ -3,7 +3,7 @@ using System.Numerics;
 /// <summary>
 /// Moves a car on screen by its updates, or by a prediction while they are late. After a wrong prediction, the car
 /// goes on from where it is on screen, and drives faster or slower than the others until it is in time with them, so
-/// that it never jumps. If it is too far off for that, the picture is covered while the car is put in the right place.
+/// that it never jumps. If it is too far off for that, the scene is covered while the car is moved to its right position.
 /// </summary>
 public class FrequentStateController : NetworkStateController
 {
@@ -51,7 +51,7 @@ public class FrequentStateController : NetworkStateController
 
     /// <summary>
     /// The time from which it is unknown how the car got to its current position; null if
-    /// it is known. Until the picture is covered, only updates up to this time are shown.
+    /// it is known. Until the scene is covered, only updates up to this time are shown.
     /// </summary>
     private double? mLostSince;
     private bool mIsGuessed;
@@ -69,13 +69,13 @@ public class FrequentStateController : NetworkStateController
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
-        // Until the picture is covered, the car stays where it is on screen.
+        // Until the scene is covered, the car stays where it is on screen.
         if (mLostSince == null) PutInPlace(inVehicle);
         SetPosition(inVehicle, PositionOf(StateOf(inEntry)), StateOf(inEntry).heading, PathOf(StateOf(inEntry)));
         // With only the update from the grid, the car stands there on screen, but may have left long ago. Its position is then a guess.
         var silence = ShownTime - inEntry.serverTime;
         mIsGuessed = silence > PredictionGap;
-        // A player who joins a running race learns in a moment where the cars are, so the picture stays covered until then.
+        // A player who joins a running race learns in a moment where the cars are, so the scene stays covered until then.
         if (networkStates.Count == 1 && silence is >= 0 and <= PredictionGap && Fade.Cover > 0) Fade.Ask(mShownTime);
     }
 
@@ -86,7 +86,7 @@ public class FrequentStateController : NetworkStateController
         mReckoning.Forget();
     }
 
-    // ---- In time with the others ----
+    // ---- Keeping the car in time with the other cars ----
 
     protected override void Prepare(Vehicle inVehicle)
     {

@@ -77,7 +77,7 @@ public sealed class MultiplayerGame
         vehicles.SimulationUpdate();
     }
 
-    // ---- What the match server tells of the race ----
+    // ---- Updates from the match server ----
 
     /// <param name="inServerTime">The time of the updates, in seconds by the match server's clock.</param>
     public static void ProcessNetworkStates(byte[] inBytes, NetworkStateType inStateType, double inServerTime)

@@ -3,7 +3,7 @@ using System.Net;
 using System.Net.Sockets;
 
 /// <summary>
-/// The game's only connection to the match server. A thread listens and queues the packets that may be the server's; the game handles
+/// The game's only connection to the match server. A thread receives packets and queues those that may come from the server; the game handles
 /// about one per frame. Without a window, frames pass so fast that a thread would be late, so each frame reads the socket itself.
 /// </summary>
 public sealed class MultiplayerNetwork

@@ -13,7 +13,7 @@ public sealed class MultiplayerTime
     /// </summary>
     private const double UsualWait = 0.4, InHand = 0.15, Silence = 1;
 
-    /// <summary>How fast the reserve changes and how fast the longest gap is forgotten, in seconds per second.</summary>
+    /// <summary>How fast the extra delay changes, and how fast the longest known gap is shortened again, in seconds per second.</summary>
     private const double ReservePace = 0.1, Forgets = 0.01;
 
     private double mBehind, mLongestWait;

@@ -22,8 +22,8 @@ public sealed class NetworkStatusManager
     }
 
     /// <summary>
-    /// The game's own time in seconds. The match server's clock won't do:
-    /// each answer corrects it, and everything before would seem long ago.
+    /// The game's own time in seconds. The match server's clock isn't used, because each
+    /// reply corrects it, and a large correction would look like a lost connection.
     /// </summary>
     private static double Now => Clock.RealTime;
 
@@ -44,7 +44,7 @@ public sealed class NetworkStatusManager
 
     public void UpdateLastPacketReceivedTime() => mLastPacketReceivedTime = Now;
 
-    /// <returns>The number that the server's answer will carry: from 0 to 32766, then from 0 again.</returns>
+    /// <returns>The number that the server's reply will contain: from 0 to 32766, then from 0 again.</returns>
     public short ReservePing()
     {
         mPingCounter = (short)((mPingCounter + 1) % short.MaxValue);
@@ -86,7 +86,7 @@ public sealed class NetworkStatusManager
 
     /// <summary>
     /// The mean latency in milliseconds, without unusually fast or slow
-    /// answers and without the slowest of the rest; 0 while too few are known.
+    /// replies and without the slowest of the rest; 0 while too few are known.
     /// </summary>
     public int GetStandardDeviationAverageMS(double window)
     {

@@ -1,16 +1,16 @@
 /// <summary>
-/// Covers the picture for a moment when updates come again after a long gap. Meanwhile, wrongly
+/// Covers the scene for a moment when updates come again after a long gap. Meanwhile, wrongly
 /// predicted cars are put in the right place, so that the player doesn't see them jump.
 /// </summary>
 public sealed class ResyncFade
 {
     /// <summary>
-    /// In seconds: how long the picture stays covered before and after the
+    /// In seconds: how long the scene stays covered before and after the
     /// cars are put in place, and how long it takes to cover or uncover it.
     /// </summary>
     private const double CoveredSeconds = 0.1, FadeSeconds = 0.25;
 
-    /// <summary>When the picture is fully covered, and when the cars are put in place, by the match server's clock.</summary>
+    /// <summary>When the scene is fully covered, and when the cars are put in place, by the match server's clock.</summary>
     private double mCoveredAt = double.MinValue, mPlacedAt = double.MinValue;
     private double mLastStep = double.MaxValue;
 
@@ -19,11 +19,11 @@ public sealed class ResyncFade
     /// <summary>Whether all cars are put in place in this step.</summary>
     public bool IsNow { get; private set; }
 
-    /// <summary>How much of the picture is covered, from 0 to 1.</summary>
+    /// <summary>How opaque the cover over the scene is, from 0 to 1.</summary>
     public float Cover => (float)Math.Clamp(1 - Math.Max(mCoveredAt - Now, Now - mPlacedAt - CoveredSeconds) / FadeSeconds, 0, 1);
 
     /// <summary>
-    /// Call when the cars have been placed for a race. The picture is covered at first and then
+    /// Call when the cars have been placed for a race. The scene is covered at first and then
     /// fades in, because a player who joins a running race still waits for the first updates.
     /// </summary>
     public void Begin() => (mCoveredAt, mPlacedAt, mLastStep, IsNow) = (Now, Now, double.MaxValue, false);
@@ -33,7 +33,7 @@ public sealed class ResyncFade
     {
         var (cover, soonest) = (Cover, Now + (1 - Cover) * FadeSeconds);
         mPlacedAt = Math.Max(Now > mPlacedAt ? soonest + CoveredSeconds : mPlacedAt, time);
-        // If the picture is already covered it stays so, otherwise cars would be seen in the wrong places for a moment.
+        // If the scene is already covered it stays so, otherwise cars would be seen in the wrong places for a moment.
         mCoveredAt = cover > 0 ? soonest : mPlacedAt - CoveredSeconds;
     }
 

@@ -4,11 +4,11 @@ using Career;
 public static class BackendCalls
 {
     /// <summary>Calls a server function: <c>Send(server => server.Driver_SkipCooldown(new() { DriverID = id }), result => …)</c>.</summary>
-    /// <param name="onDone">Called with the answer if the server granted the request.</param>
-    /// <param name="onFailed">Called if the request was refused or got no answer. Outside races, the player has been told by then.</param>
-    /// <param name="blocksInput">Whether all input is blocked until the answer arrives.</param>
-    /// <param name="onError">Called if there is no answer. Then the player isn't told, and <paramref name="onFailed"/> isn't called.</param>
-    /// <param name="skip_queue">Whether to send the request at once, without minding the limit on requests or waiting for earlier answers.</param>
+    /// <param name="onDone">Called with the result if the server granted the request.</param>
+    /// <param name="onFailed">Called if the request was refused or got no reply. Outside races, the player has been notified by then.</param>
+    /// <param name="blocksInput">Whether all input is blocked until the reply arrives.</param>
+    /// <param name="onError">Called if there is no reply. Then the player isn't notified, and <paramref name="onFailed"/> isn't called.</param>
+    /// <param name="skip_queue">Whether to send the request at once, despite the limit on requests and without waiting for earlier replies.</param>
     public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action? onFailed = null, bool blocksInput = false,
         Action<BackendError>? onError = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false) =>
         Send(function, (result, _) => onDone(result), onFailed, blocksInput, onError, priority, skip_queue);
@@ -33,8 +33,8 @@ public static class BackendCalls
     }
 
     /// <summary>Calls a server function that returns no data.</summary>
-    /// <param name="onAnswered">Also called after a refusal. Tell the player of that with <see cref="PlayFabUtils.CheckForError"/>.</param>
-    /// <param name="onError">Called if there is no answer; if null, the player is told.</param>
+    /// <param name="onAnswered">Called with the reply, also after a refusal, which <see cref="PlayFabUtils.CheckForError"/> reports to the player.</param>
+    /// <param name="onError">Called if there is no reply; if null, the player is notified.</param>
     public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? onAnswered = null, bool blocksInput = false, Action<BackendError>? onError = null,
         PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal) =>
         Send(FunctionCall.Of(function), onAnswered, blocksInput, onError ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);

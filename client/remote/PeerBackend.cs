@@ -109,7 +109,7 @@ public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
         }
     }
 
-    /// <returns>The other game's address; null while it doesn't answer.</returns>
+    /// <returns>The other game's address; null while it doesn't reply.</returns>
     private async Task<string?> Find()
     {
         if (PeerBackendHost.AddressOf(profile) is not { } address) return null;

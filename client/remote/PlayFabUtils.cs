@@ -26,7 +26,7 @@ public static class PlayFabUtils
 
         /// <summary>
         /// Requests that change the player's data. Each is sent only when the one before has been answered, because on a bad
-        /// connection they could overtake each other, and an answer that had to be repeated would report an outdated state.
+        /// connection they could overtake each other, and a reply that had to be repeated would report an outdated state.
         /// </summary>
         public readonly Queue<Action> InTurn = [];
 
@@ -36,15 +36,15 @@ public static class PlayFabUtils
         /// <summary>When <see cref="FlushQueuedRequests"/> was last called, in seconds of <see cref="Clock.RealTime"/>.</summary>
         public double FlushedAt;
 
-        /// <summary>Counts restarts: answers that belong to an earlier game are dropped.</summary>
+        /// <summary>The number of restarts. Replies to requests from before the last restart are dropped.</summary>
         public int Game;
 
-        /// <summary>How many requests of this game have been sent and not answered yet.</summary>
+        /// <summary>How many requests since the last restart have been sent and not answered yet.</summary>
         public int Open;
 
         /// <summary>
-        /// Whether the answer being handled belongs to a request from the home screens,
-        /// and a race has begun since. Such an answer must not open a page over the race.
+        /// Whether the reply being handled belongs to a request from the home screens,
+        /// and a race has begun since. Such a reply must not open a page over the race.
         /// </summary>
         public bool IsStaleReply;
     }
@@ -63,7 +63,7 @@ public static class PlayFabUtils
     // ---- Server functions ----
 
     /// <param name="function_parameter">The function's arguments; null for a function without any.</param>
-    /// <param name="skip_queue">Whether to send the request at once, without minding the limit on requests or waiting for earlier answers.</param>
+    /// <param name="skip_queue">Whether to send the request at once, despite the limit on requests and without waiting for earlier replies.</param>
     public static void ExecuteCloudScript(string function_name, RequestBase? function_parameter, Action<FunctionReply>? callback,
         Action<BackendError>? error_callback = null, Priority priority = Priority.Normal, bool skip_queue = false)
     {
@@ -84,7 +84,7 @@ public static class PlayFabUtils
     /// Sends a request to the backend that isn't a call of a server function.
     /// Errors go to <see cref="OnErrorCallback"/>, unless the caller handles them.
     /// </summary>
-    /// <param name="blocksInput">Whether all input is blocked until the answer arrives.</param>
+    /// <param name="blocksInput">Whether all input is blocked until the reply arrives.</param>
     public static void SendRequest<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null, bool blocksInput = false)
         where TReply : class
     {
@@ -171,7 +171,7 @@ public static class PlayFabUtils
 
     /// <summary>
     /// Sends the next request that waits for its turn. Sends all of them if the backend keeps the order
-    /// itself, or if the game has been closing for a second, because it doesn't wait much longer for answers.
+    /// itself, or if the game has been closing for a second, because it doesn't wait much longer for replies.
     /// </summary>
     /// <param name="all">Whether to send all of them in any case.</param>
     private static void SendNext(bool all = false)
@@ -207,7 +207,7 @@ public static class PlayFabUtils
     /// Sends all waiting calls without minding the limit on requests, for instance because the game is closing. Those of low priority are dropped.
     /// </summary>
     /// <param name="inOrder">
-    /// Whether each change still waits for the answer to the one before. If there is no time for that, a later change may overtake an earlier one.
+    /// Whether each change still waits for the reply to the one before. If there is no time for that, a later change may overtake an earlier one.
     /// </param>
     public static void FlushQueuedRequests(bool inOrder = true)
     {
@@ -218,15 +218,15 @@ public static class PlayFabUtils
         State.mRequestTimeLogs.Clear();
     }
 
-    /// <summary>Sends the remaining requests when the game closes. Call in every frame until all have been answered.</summary>
-    /// <returns>Whether all have been answered.</returns>
+    /// <summary>Sends the remaining requests when the game closes. Call in every frame until that is true.</summary>
+    /// <returns>Whether all replies have arrived.</returns>
     public static bool Finish()
     {
         SendNext();
         return State.Open <= 0;
     }
 
-    /// <summary>Drops the waiting calls, and the answers to those already sent. Call when the game restarts.</summary>
+    /// <summary>Drops the waiting calls, and the replies to those already sent. Call when the game restarts.</summary>
     public static void ClearQueuedRequests()
     {
         State.Game++;
@@ -237,7 +237,7 @@ public static class PlayFabUtils
         State.mRequestTimeLogs.Clear();
     }
 
-    /// <summary>Ends the session. Requests that are still open get no answer.</summary>
+    /// <summary>Ends the session. Requests that are still open get no reply.</summary>
     public static void ForgetSession()
     {
         ClearQueuedRequests();
@@ -358,8 +358,7 @@ public static class PlayFabUtils
 }
 
 /// <summary>
-/// The key of this machine's account, in a file of its own: settings that are lost or damaged must not take the career
-/// with them.
+/// The key of this machine's account. It has a file of its own, so that lost or damaged settings don't lock the player out of his career.
 /// </summary>
 internal static class DeviceKey
 {

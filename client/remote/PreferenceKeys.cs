@@ -14,7 +14,7 @@ public static class PreferenceKeys
         RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData",
         LastANRTimeStamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
-    /// <summary>When the last part was finished about which the player was notified. The type of part is appended to the key.</summary>
+    /// <summary>The finishing time of the last part about which the player was notified. The type of part is appended to the key.</summary>
     public const string ToldOfPart = "ToldOfPart";
 
     /// <summary>The notifications about a new series that the player hasn't seen yet.</summary>

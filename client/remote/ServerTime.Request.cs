@@ -24,8 +24,8 @@ public static partial class ServerTime
         }, static _ => Services.Current.ServerTimeIsKnown = true);
     }
 
-    /// <summary>Asks for the backend's time. The game can't start without it, so the request is repeated if no answer comes.</summary>
-    /// <param name="onFailed">Called if there will be no answer; the next login asks again.</param>
+    /// <summary>Asks for the backend's time. The game can't start without it, so the request is repeated if there is no reply.</summary>
+    /// <param name="onFailed">Called if there will be no reply; the next login asks again.</param>
     private static void RequestTime(Action onDone, Action<BackendError> onFailed)
     {
         var (calls, game) = (Services.Current.BackendCalls, Services.Current.BackendCalls.Game);

@@ -125,7 +125,7 @@ public sealed partial class UserDataManager : RemoteCache
     private T OrNew<T>(string key) where T : new() => HasCachedKey(key) ? GetData<T>(key) : new T();
 
     /// <summary>Loads the player's team from the backend again, and applies it to his cars.</summary>
-    /// <param name="onFailed">Called if there is no answer; if null, the player is told.</param>
+    /// <param name="onFailed">Called if there is no reply; if null, the player is notified.</param>
     public void RefreshPlayerDeck(bool isEvent, Action<TeamSerialized?>? inCallback, Action? onFailed = null)
     {
         mOnRefreshTeamData = inCallback;

@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>All that screens need to show a car: the catalogue, the player's livery, pictures of liveries, and the studio.</summary>
+/// <summary>What screens need to show a car: the catalogue of cars and liveries, the player's livery, textures, and the studio.</summary>
 public sealed class CarRenderManager
 {
     public const string FRONTEND_CAR_SCENE = "FrontendCar", PLAYER_LIVERY_PREF = PreferenceKeys.PlayerLivery;
@@ -72,10 +72,10 @@ public sealed class CarRenderManager
     }
 
     /// <summary>
-    /// Whether the meshes of a car are ready, so that it can be drawn at once. Those of a new class take
-    /// a second to build: other cores start on them at the first call, so that no frame has to wait.
+    /// Whether the meshes of a car are ready, so that it can be drawn at once. The first call for
+    /// a class of car starts to build them on other cores, which takes about a second.
     /// </summary>
-    /// <param name="inFirst">Whether this goes before everything that pages have asked for.</param>
+    /// <param name="inFirst">Whether to build these meshes before all others that are waiting.</param>
     public bool IsShaped(LiveryPropertiesEntry? inLivery, bool inFirst = false) => IsShaped(GetBody(inLivery), inFirst);
 
     public bool IsShaped(string body, bool inFirst = false)
@@ -97,7 +97,10 @@ public sealed class CarRenderManager
         return shaping.IsCompleted;
     }
 
-    /// <summary>Whether a car can be drawn at once in its livery, painted at this size in pixels. If not, other cores start on both.</summary>
+    /// <summary>
+    /// Whether a car's meshes and its livery, painted at this size in pixels, are
+    /// ready, so that it can be drawn at once. If not, other cores start to prepare them.
+    /// </summary>
     public bool IsReady(LiveryPropertiesEntry inLivery, int inSize, int inNumber = 1, string? inSponsor = null, bool inFirst = false) =>
         mPictures.IsPainted(GetPaint(inLivery, inNumber, inSponsor), GetBody(inLivery), inSize, inFirst) & IsShaped(inLivery, inFirst);
 
@@ -111,7 +114,7 @@ public sealed class CarRenderManager
         if (mIsWaitingToShow) Enable();
     }
 
-    /// <summary>Loads the catalogue as soon as the asset bundles are loaded, so that lookups need no studio.</summary>
+    /// <summary>Loads the catalogue if the asset bundles are ready. It can be used before the studio is loaded.</summary>
     private void LoadData()
     {
         var bundles = AssetBundleManager.instance;
@@ -197,7 +200,7 @@ public sealed class CarRenderManager
         outOwned = outOwnedVariants = liveries.Count(livery => InventoryManager.IsLiveryOwned(livery.ID));
     }
 
-    /// <summary>The livery of the team with the longest car, to whose scale the others can be shown; null if no team has a livery.</summary>
+    /// <summary>The livery of the team with the longest car, to show all cars at the same scale; null if no team has one.</summary>
     public LiveryPropertiesEntry? CalculateBiggestLivery(IEnumerable<Team> inTeams)
     {
         var (longest, found) = (0f, (LiveryPropertiesEntry?)null);
@@ -210,7 +213,7 @@ public sealed class CarRenderManager
         return found;
     }
 
-    // ---- Pictures ----
+    // ---- Paint and textures ----
 
     /// <summary>The class of body that a livery belongs to; a grand prix car if the class is unknown.</summary>
     public string GetBody(LiveryPropertiesEntry? inLivery)
@@ -247,13 +250,13 @@ public sealed class CarRenderManager
             : paint;
     }
 
-    /// <summary>The finished sheet of a livery, painted when it is first asked for.</summary>
+    /// <summary>The texture of a livery, painted on the first call.</summary>
     public Texture GetPicture(CarPaint inPaint, string inBody, int inSize) => mPictures.Get(inPaint, inBody, inSize);
 
     public void LoadLiveryTextures(LiveryPropertiesEntry? inLivery)
     {
         if (inLivery == null || liveryDatabase.GetLiveryFileData(inLivery) == null) return;
-        // Only marks the livery as loaded: cars are painted anew, in the size in which they are shown.
+        // This small texture only marks the livery as loaded. Cars are painted again at the size in which they are shown.
         inLivery.Texture ??= GetPicture(GetPaint(inLivery), GetBody(inLivery), 128);
     }
 
@@ -273,7 +276,7 @@ public sealed class CarRenderManager
 
     // ---- The server ----
 
-    /// <summary>Changes the player's livery at once, and back if the server refuses.</summary>
+    /// <summary>Changes the player's livery at once, and changes it back if the server refuses.</summary>
     public void EquipLivery(int inLiveryID, Action<FunctionReply>? onResponse, Action<BackendError>? onError = null)
     {
         if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;

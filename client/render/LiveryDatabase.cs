@@ -16,7 +16,7 @@ public sealed class LiveryVariation
     public string name = "";
     public ColourValue primary, secondary, tertiary;
 
-    /// <summary>From 0 to 1. The two that are called roughness hold smoothness: 1 is glossy.</summary>
+    /// <summary>All from 0 to 1. Despite their names, the two roughness values are smoothness: 1 is glossy.</summary>
     public float roughness, secondRoughness, metallicness;
     public bool overrideMetallic, useMaskAlphaMetallic;
 }
@@ -85,7 +85,7 @@ public sealed class LiveryDatabase
 
 public sealed record LiveryDatabaseFile(string Name, string AssetBundle);
 
-/// <summary>Extends the types of the catalogue with what only the client needs, such as textures and sorted lists.</summary>
+/// <summary>Adds to the catalogue's types what only the client needs, such as textures and sorted lists.</summary>
 public static class CatalogueExtensions
 {
     private sealed class Textures { public Texture? Livery, Mask, WheelTrim; public TeamColor? Colours; }

@@ -62,7 +62,7 @@ public sealed class CameraMotion
         IsCarInPicture = camera.ToViewport(car.shownAt) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
         IsCarHidden = IsBehindWall(position with { Y = 0.9f }, at);
         (_at, _car, _turn, _yaw, _shot) = (at, position, rotation, yaw, shot);
-        // On its way to another car it may be as fast as it wants.
+        // The camera isn't judged while it moves to another car, because it may be as fast as it wants then.
         return goesOn && !controller.isTransitioning;
     }
 

@@ -16,7 +16,7 @@ public sealed class CarMotion(VisualVehicle car)
     public Vector2 Nose { get; private set; }
     public bool IsInPits => car.vehicle.pathController.currentPathType != PathController.PathType.Track;
 
-    /// <summary>Metres a second.</summary>
+    /// <summary>In metres per second.</summary>
     public float Speed { get; private set; }
 
     /// <summary>How the car has moved since the last frame, in metres.</summary>
@@ -71,12 +71,12 @@ public sealed class CarMotion(VisualVehicle car)
         return ++_pictures > 3;
     }
 
-    /// <summary>How far a movement goes to the side of the one before.</summary>
+    /// <summary>How far a movement goes sideways, seen in the direction of the previous one.</summary>
     private static float Sideways(Vector2 direction, Vector2 last) => (direction.X * last.Y - direction.Y * last.X) / last.Length();
 
     /// <summary>
-    /// How far the racing line, or the way through the pits, itself goes to the side
-    /// over this distance. In a double bend, it swings from one side to the other, too.
+    /// How far the racing line itself goes sideways over this distance, or
+    /// the pit lane for a car in the pits. A car may swerve by as much.
     /// </summary>
     private float Bend(TrackProfile road, float way)
     {

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Draws all screens and dialogs side by side into one picture, each filled with sample data.</summary>
+/// <summary>Draws all screens and dialogs side by side into one image, each filled with sample data.</summary>
 public static class ContactSheet
 {
     private const int Width = 400, Height = 225, Columns = 5, Gap = 12, Caption = 26;

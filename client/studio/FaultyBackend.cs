@@ -14,7 +14,7 @@ public sealed class FaultyBackend : IGameBackend
         /// <summary>Calls take longer than usual.</summary>
         Late,
 
-        /// <summary>The backend carries out each call, but its answer gets lost.</summary>
+        /// <summary>The backend carries out each call, but its reply gets lost.</summary>
         Deaf,
 
         /// <summary>One call in three gets lost.</summary>
@@ -38,7 +38,7 @@ public sealed class FaultyBackend : IGameBackend
     /// <summary>The match server in this process; null until it is open.</summary>
     public static MatchServer.Hub? Matches => Services.Current.SharedMatches ?? Services.Current.EmbeddedMatchServer?.Hub;
 
-    /// <param name="seconds">Seconds until an answer comes, or until the game gives up waiting for it.</param>
+    /// <param name="seconds">Seconds until a reply comes, or until the game gives up waiting for it.</param>
     public static void Break(Trouble trouble = Trouble.Silent, float seconds = 0) =>
         (Current._trouble, Current._seconds, Current._isLost) = (trouble, seconds, trouble == Trouble.Silent && seconds == 0);
 
@@ -53,7 +53,8 @@ public sealed class FaultyBackend : IGameBackend
     public bool IsReachable => !_isLost && _backend.IsReachable;
 
     /// <summary>
-    /// Raised with each call that the game makes, and with each that the backend has carried out, whether or not its answer arrives.
+    /// The first event is raised when the game makes a call, the second one when
+    /// the backend has carried the call out, whether or not its reply arrives.
     /// </summary>
     public event Action<object>? Asked, Done;
 

@@ -22,7 +22,7 @@ public sealed class FaultyNetwork : IDisposable
     public FaultyNetwork(IPAddress server)
     {
         _server = new(server, Port);
-        // The address next to the server's. Each run chooses its own at random, so this one is free, too.
+        // Uses the address next to the server's. Each run chooses its server's address at random, so the next one is free, too.
         var bytes = server.GetAddressBytes();
         Address = new([127, bytes[1], bytes[2], (byte)(bytes[3] % 254 + 1)]);
         _entrance = Open(new(Address, Port));

@@ -3,11 +3,11 @@ using Backend;
 using Career;
 
 /// <summary>
-/// Plays a script, and saves a picture after each step. Each line contains one of the <see cref="Steps"/>; # starts a
-/// comment. The script <c>-</c> is typed on the console: each step gets an answer, and a wrong one doesn't end the film.
+/// Plays the game by a script, and saves a picture after each step. Each line of the script is one of the <see cref="Steps"/>; # starts
+/// a comment. If the script is <c>-</c>, a developer types the steps on the console: each gets a reply, and a wrong one doesn't end the film.
 /// </summary>
 /// <param name="first">The game in which the film begins; others may join it.</param>
-/// <param name="window">Draws the race too; without one there is only the interface.</param>
+/// <param name="window">The window that draws races; without one, pictures only show the interface.</param>
 public sealed class Film(World first, Action<string> open, string folder, GameWindow? window = null, GameRun? run = null)
 {
     public Film(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
@@ -62,7 +62,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             lines.CompleteAdding();
         })
         { IsBackground = true, Name = "Typed lines" }.Start();
-        // In real time the game runs on while nothing is typed, because others play along. Otherwise it waits for the next line.
+        // In real time, the game goes on while nothing is typed, because other players take part. Otherwise, it waits for the next line.
         var isLive = Services.Current.HasWindow;
         while (!lines.IsCompleted)
             if (lines.TryTake(out var line, isLive ? 0 : 100)) yield return line;
@@ -166,7 +166,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             else world.Resize(width, height);
             world.RunFrames(12);
             Checker?.Race.Measure();
-            // A control may be covered for a moment.
+            // Gives the page some frames, because a control may be covered for a moment.
             return world.RunUntil(() => isLost?.Invoke() == null, MayBeClosed) ? null : isLost!();
         }),
         new("away MINUTES", "minimises the game for this long", a => Leave(TimeSpan.FromMinutes(Number(a[1])))),
@@ -318,7 +318,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         for (var week = TimeSpan.FromDays(7); end - clock.UtcNow > week; world.RunFrames(20 * 30)) clock.Move(week);
         if (end - clock.UtcNow is var rest && rest > TimeSpan.FromSeconds(4)) clock.Move(rest - TimeSpan.FromSeconds(4));
         world.RunFrames(8 * 30);
-        // The game loads what the new day brings only a little later.
+        // If a new day has begun, waits 20 more seconds, because the game loads its content a little later.
         if (Calendar.DayIndex(clock.UtcNow) != day) world.RunFrames(20 * 30);
     }
 
@@ -476,7 +476,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         more?.Invoke(call);
     });
 
-    /// <summary>Goes straight to one of a newcomer's races.</summary>
+    /// <summary>Starts one of the first three races, which belong to the tutorial.</summary>
     public static void GoToTrial(int race)
     {
         var game = Game.instance;
@@ -495,7 +495,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
     }
 
-    /// <summary>Shows a flag at once, for which films would otherwise have to wait: race control only shows one in every fourth race.</summary>
+    /// <summary>Shows a flag at once, because films would otherwise have to wait for one, and most races have none.</summary>
     internal static void Wave(RaceFlag flag)
     {
         var race = Game.instance.localSimManager.localSimulation.raceManager;
@@ -506,7 +506,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             case RaceFlag.Yellow: director.SetState(SafetyCarDirector.State.DebrisOnTrack); break;
             case RaceFlag.VirtualSafetyCar: director.SetState(SafetyCarDirector.State.VirtualSafetyCar_Active); break;
             case RaceFlag.SafetyCar:
-                // Otherwise debris on the track could end the safety car phase.
+                // Ends a phase with debris on the track first, because it could otherwise end the safety car phase.
                 director.SetState(SafetyCarDirector.State.InActive);
                 race.sessionManager.SetDesiredFlag(flag);
                 safetyCar.SendOut();
@@ -515,7 +515,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             default: race.sessionManager.SetDesiredFlag(flag); break;
         }
 
-        // The safety car goes in by itself after a lap, but race control wouldn't show the green flag then.
+        // Shows the green flag when the safety car returns to the pits by itself, because race control doesn't do so here.
         IEnumerator<Wait> EndWithSafetyCar()
         {
             do yield return Wait.Frame;

@@ -4,7 +4,9 @@
 /// </summary>
 public sealed class FilmClock : Component
 {
-    /// <param name="repeats">Whether to begin at a full ten seconds, so that the same steps begin at the same time, however long the game took to open.</param>
+    /// <param name="repeats">
+    /// Whether to begin at a full ten seconds, so that a film always begins at the same time, however long the game took to open.
+    /// </param>
     public static void Start(bool repeats = false)
     {
         var (clock, step) = (Services.Current.Clock, TimeSpan.FromSeconds(10));
@@ -16,7 +18,7 @@ public sealed class FilmClock : Component
     protected override void OnFrame() => Services.Current.Clock.Move(TimeSpan.FromSeconds(Clock.RealDelta));
 }
 
-/// <summary>Runs the frames in real time, for films in which others play along.</summary>
+/// <summary>Runs the frames in real time, for films in which other players take part.</summary>
 public sealed class RealTime
 {
     private readonly System.Diagnostics.Stopwatch _watch = System.Diagnostics.Stopwatch.StartNew();

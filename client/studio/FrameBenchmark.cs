@@ -31,7 +31,7 @@ public sealed class FrameBenchmark : IDisposable
     }
 
     /// <param name="only">Circuits, "home" or "pages"; everything if none is named.</param>
-    /// <returns>0 when nearly all frames were fast enough everywhere, and none took long.</returns>
+    /// <returns>0 if nearly all frames were fast enough and none took very long; otherwise 1.</returns>
     public static int Run(List<string> only)
     {
         var areFast = true;
@@ -67,7 +67,7 @@ public sealed class FrameBenchmark : IDisposable
         bool Measure(string name)
         {
             var times = new FrameTimes();
-            // The first frames aren't measured: what a page draws only once is part of opening it.
+            // Doesn't measure the first frames, because what a page draws only once belongs to its opening.
             for (var i = 0; i < 5; i++) _window.Step(1 / 30f);
             for (var i = 0; i < 30; i++) times.Step(_window);
             return PrintTimes(name, times);
@@ -123,7 +123,7 @@ public sealed class FrameBenchmark : IDisposable
 
         void Measure(int frames)
         {
-            // The first frames aren't measured: after frames without a picture, everything has to be drawn anew.
+            // Doesn't measure the first frames, because everything has to be drawn again after frames that weren't drawn.
             for (var i = 0; i < 3; i++) _window.Step(1 / 30f);
             for (var i = 0; i < frames; i++) times.Step(_window);
         }

@@ -14,7 +14,7 @@ public sealed class FrameTimes
     /// <summary>Whether 95 % of the frames took less than a thirtieth of a second, and none took more than a tenth.</summary>
     public bool AreFast => At(_times, .95) < Limit && At(_times, 1) < Longest;
 
-    /// <param name="press">What a player does in this frame.</param>
+    /// <param name="press">An action of the player whose time counts as part of this frame; null if he does nothing.</param>
     public void Step(GameWindow window, Action? press = null)
     {
         var (start, own, processor) = (Stopwatch.GetTimestamp(), OwnTime(), Environment.CpuUsage.TotalTime.TotalMilliseconds);

@@ -111,7 +111,7 @@ public sealed class GameGroup : IDisposable
         if (error != null) ExceptionDispatchInfo.Throw(error);
     }
 
-    /// <summary>Opens the next game, with a new team in the second series, and waits until it is at home.</summary>
+    /// <summary>Opens the next game, with a new team in the second series, and waits until it shows the home screen.</summary>
     public void Join()
     {
         var (options, server, matches, now) = In(1, Invite);

@@ -76,7 +76,7 @@ public sealed class InterfaceRun : IDisposable
         _game.Dispose();
     }
 
-    /// <summary>Delivers the backend's answers between two frames, and lets races come up for entry, as in the game.</summary>
+    /// <summary>Delivers the backend's replies in each frame, and updates the races that can be entered, as the game does.</summary>
     private sealed class Pump : Component
     {
         private readonly Dictionary<Career.CurrencyType, int> _held = [];

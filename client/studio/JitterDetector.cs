@@ -7,7 +7,7 @@ public sealed class JitterDetector(float seen)
     private float _last;
     private double _when = double.MinValue;
 
-    /// <returns>How far the value has just come back; 0 if it hasn't.</returns>
+    /// <returns>By how much the value has just changed back; 0 if it hasn't.</returns>
     public float Follow(float change, double time)
     {
         if (MathF.Abs(change) < seen) return 0;

@@ -21,7 +21,7 @@ public sealed class Legibility
     private readonly List<Label> _lost = [];
 
     /// <summary>Checks the texts on screen that it hasn't checked before, because drawing takes time.</summary>
-    /// <returns>A text that nobody can read, or nothing.</returns>
+    /// <returns>A text that nobody can read; null if there is none.</returns>
     public string? Look()
     {
         // In a small window letters are so thin that none of their pixels has their colour.
@@ -44,10 +44,10 @@ public sealed class Legibility
     /// <summary>Call after a fault was reported, so that the same texts aren't reported again.</summary>
     public void Forget() => _seen.UnionWith(_lost.Select(StyleOf));
 
-    /// <summary>Identifies a text and its look. A toggle that is on has another background.</summary>
+    /// <summary>Identifies a text, its colour and its background, which is another one on a toggle that is on.</summary>
     private static (Node Node, SKColor Colour, bool On) StyleOf(Label label) => (label.Node, label.Color, label.Node.GetAbove<Control>() is Toggle { On: true });
 
-    /// <summary>Identifies a text and its look for all runs. In another language, the text may be longer than its background.</summary>
+    /// <summary>Identifies a text and its style for all runs. In another language, the text may be longer than its background.</summary>
     private static (string, SKColor, bool, DeviceLanguage) KindOf(Label label) => (ScreenInspector.PathOf(label.Node), label.Color, StyleOf(label).On, Localisation.currentLanguage);
 
     public static IEnumerable<string> FindLostTexts(Node root)
@@ -109,7 +109,7 @@ public sealed class Legibility
         foreach (var (rect, _) in hidden) rect.Fade = 0;
 
         using var written = Draw(places);
-        // Only read now, because controls set the colours of their texts while they are drawn.
+        // Reads the texts' colours only after drawing, because controls set them while they are drawn.
         var colours = labels.ConvertAll(label => label.Color);
         using var bare = Draw(places, labels, default);
         float?[] contrasts = [.. places.Select(place => Contrast(written, bare, place, scenery))];

@@ -25,7 +25,7 @@ public sealed class Listener : Component
     private void Print(string who, string text) =>
         Console.WriteLine($"{Clock.RealTime - _start,7:0.0} s  lap {Game.instance.sessionManager.lap,2}  {who,-40} {text}");
 
-    /// <summary>Ends the recording; a later one begins anew.</summary>
+    /// <summary>Ends the recording, and writes it to a file.</summary>
     public void Save(string file)
     {
         var load = Sound.SaveRecording(file);

@@ -13,8 +13,10 @@ public sealed class MotionBenchmark
 
     private static readonly string[] Paces = ["60fps", "20fps", Uneven];
 
-    /// <param name="words">"alone" or "match", "dry" or "wet", one of the paces, and circuits for races alone; everything where nothing is named.</param>
-    /// <returns>0 when every figure keeps its limit.</returns>
+    /// <param name="words">
+    /// Selects races: "alone" or "match", "dry" or "wet", a frame rate, and circuits for races alone. What isn't named isn't limited.
+    /// </param>
+    /// <returns>0 if no movement exceeds its limit; otherwise 1.</returns>
     public static int Run(List<string> words, int seed)
     {
         var (kinds, skies, paces) = (Take("alone", "match"), Take("dry", "wet"), Take(Paces));

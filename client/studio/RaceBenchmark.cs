@@ -16,7 +16,7 @@ public sealed class RaceBenchmark
 
     private RaceBenchmark(GameRun run, GameWindow window) => (_run, _window) = (run, window);
 
-    /// <returns>0 when nearly all frames were fast enough, and none took long.</returns>
+    /// <returns>0 if nearly all frames were fast enough and none took very long; otherwise 1.</returns>
     public static int Run(List<string> circuits)
     {
         var isFast = true;
@@ -28,6 +28,7 @@ public sealed class RaceBenchmark
                 using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
                 {
                     Console.WriteLine($"{circuit}, {weather}: ms a frame");
+                    // Moves the game's clock with the frames, because frames that aren't drawn pass faster than real time.
                     FilmClock.Start();
                     isFast &= new RaceBenchmark(run, window).Race(QuickRace.At(circuit, Laps, weather));
                 }

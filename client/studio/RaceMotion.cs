@@ -7,12 +7,15 @@ public sealed class RaceMotion
     private const float Usual = 180;
 
     /// <summary>
-    /// How many times the limits are allowed in <see cref="News"/>. They are made for
-    /// 60 frames per second; at 30, cars make room for each other only half as often.
+    /// The factor by which <see cref="News"/> raises the limits. They were set for 60 frames
+    /// per second; at 30, cars make room for each other only half as often.
     /// </summary>
     private const float Allowance = 2;
 
-    /// <summary>In seconds: before that, the camera introduces the cars or, without a window, is only being set up, so it isn't checked.</summary>
+    /// <summary>
+    /// For how many seconds from the start the camera isn't checked, because it
+    /// introduces the cars then or, without a window, is still being set up.
+    /// </summary>
     private const float Opening = 3;
 
     private readonly MotionFault
@@ -37,7 +40,7 @@ public sealed class RaceMotion
     public IEnumerable<MotionFault> News => Faults.Where(fault => fault != _inEachOtherInPits && fault.IsNews(Allowance * Math.Max(1, (float)_time / Usual)));
 
     /// <summary>Call after each frame.</summary>
-    /// <param name="seconds">Since the last frame.</param>
+    /// <param name="seconds">Seconds since the last frame.</param>
     /// <param name="isGuess">Whether no updates arrive, so that the cars' positions are guessed: they may be anywhere, but still mustn't leap.</param>
     public void Look(float seconds, bool isGuess = false)
     {

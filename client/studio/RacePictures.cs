@@ -45,7 +45,7 @@ public static class RacePictures
         }
         if (name.Split(':') is ["livery", var livery])
         {
-            // The list of liveries is only loaded with the interface.
+            // Starts the interface, because the list of liveries is only loaded with it.
             using var run = new InterfaceRun(width, height);
             using var studio = GameWindow.Open(run.World, "Undercut", hidden: true);
             Livery(studio, int.Parse(livery), file);
@@ -87,7 +87,7 @@ public static class RacePictures
                 canvas.DrawBitmap(picture, new SKRect(x, y, x + width, y + height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
                 if (k == 0) TrackSigns.Write(canvas, $"{(int)venues[i]} {venues[i]}", SKColors.White, new(x + 8, y + 8, x + 130, y + 26));
             }
-            // Saved after each circuit, because all of them take minutes, and the first ones can be looked at meanwhile.
+            // Saves the picture after each circuit, because all of them take minutes, and the first ones can be looked at meanwhile.
             InterfaceRun.Save(SKImage.FromBitmap(sheet), file);
         }
     }

@@ -93,7 +93,7 @@ public static class SampleDialogs
                 break;
             case FriendsInvitePlayersDialogBox friends:
                 friends.Show();
-                // The backend's answer, which contains no friends, has to arrive first.
+                // Waits for the backend's reply, because it contains no friends, and would replace the sample ones.
                 World.Current.RunFrames(6);
                 friends.ShowFriends(SampleTalk.Friends);
                 break;

@@ -4,7 +4,7 @@ using Career;
 /// <summary>Sample data for a busy factory: people at work, a building under construction, a project running.</summary>
 public static class SampleFactory
 {
-    /// <summary>Whether the sample factory is at work. It is in pictures; films begin with an empty one.</summary>
+    /// <summary>Whether people work in the sample factory. They do in pictures of screens; films begin with an empty factory.</summary>
     [field: ThreadStatic] public static bool IsBusy { get; set; }
 
     public static void Arrange(ServerCall call)

@@ -114,7 +114,7 @@ public static class SampleFinish
                 break;
             case TopTier:
                 var ranks = game.playerRank.endGameRankData!;
-                // Just short of the second rank, Bronze, which this race's points then reach.
+                // Puts the player just below the second rank, Bronze, which he then reaches with this race's points.
                 game.playerRank.SetEndGameRankPoints(ranks.Find(rank => (int)rank.Group == 1)!.Threshold - 20);
                 (rewards.RankPoints, rewards.ChampID) = (game.playerRank.endGameRankPoints + 38, game.seriesManager.series[^1].Championships[1]);
                 break;

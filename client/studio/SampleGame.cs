@@ -12,7 +12,7 @@ public sealed class SampleGame : IDisposable
     public readonly EmbeddedBackend Backend;
     public readonly LoginReply Login;
 
-    /// <param name="arrange">Sets a scene in the account before the game reads it.</param>
+    /// <param name="arrange">Changes the account before the game reads it.</param>
     public SampleGame(Action<ServerCall>? arrange = null)
     {
         AssetBundleManager.OpenAuthored();
@@ -49,7 +49,7 @@ public sealed class SampleGame : IDisposable
         Answer();
     }
 
-    /// <summary>Changes the account itself, behind the game's back.</summary>
+    /// <summary>Changes the account directly in the backend, without telling the game.</summary>
     public void Arrange(Action<ServerCall> arrange) => Backend.Server.RunAs(Login.PlayerId, arrange);
 
     private LoginReply LogIn()
@@ -60,7 +60,7 @@ public sealed class SampleGame : IDisposable
         return login!;
     }
 
-    /// <summary>Lets the backend answer all calls, and those that follow from the answers, too.</summary>
+    /// <summary>Lets the backend reply to all calls, also to those that the game makes because of the replies.</summary>
     public void Answer()
     {
         for (var frame = 0; frame < 30; frame++)

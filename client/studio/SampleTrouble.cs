@@ -1,7 +1,10 @@
 using Backend;
 using Career;
 
-/// <summary>Puts a career into random trouble that players get into, but developers hardly think of: contracts over, no money, few people.</summary>
+/// <summary>
+/// Gives a career random problems that players have, but developers
+/// rarely test: expired contracts, little money, or few staff.
+/// </summary>
 public static class SampleTrouble
 {
     public static void Arrange(ServerCall call, Random dice)

@@ -31,8 +31,8 @@ public sealed class ShownRace : IDisposable
     private static RaceEffects Effects => Game.instance.vehicleManager.GetVisualVehicleManager!.effects;
 
     /// <summary>
-    /// Runs frames until something is true; very many if need be, because
-    /// frames can pass faster than other threads prepare what the race needs.
+    /// Runs frames until a condition is true. Gives up only after very many frames,
+    /// because frames can pass faster than other threads prepare what the race needs.
     /// </summary>
     private void Run(Func<bool> until)
     {
@@ -92,12 +92,12 @@ public sealed class ShownRace : IDisposable
     {
         var grid = Track.Along(-45, 0, 0);
         var stands = Game.instance.sessionManager.circuit!.Node.Below<InstancedRenderer>().First(many => many.Node.Name == "Crowd").Instances;
-        // A stand behind the last cars; from others, the bridge over the line would be in the way.
+        // Chooses a stand behind the last cars, because from others the bridge over the finish line would be in the way.
         var stand = stands.MinBy(one => Vector3.Distance(one.Position, Track.Along(-95, -Track.Venue.Pits.Sign * 18, 0)));
         var (one, other) = (stand.Transform(new(15, 5.6f, -1.4f)), stand.Transform(new(-15, 5.6f, -1.4f)));
         var from = Vector3.Distance(one, grid) > Vector3.Distance(other, grid) ? one : other;
         PointCamera(from, grid);
-        // Without a focus, what stands between the camera and the grid isn't hidden.
+        // Removes the camera's focus, because otherwise everything between camera and grid would be hidden.
         _ownCamera!.Focus = null;
     }
 

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Runs work for a page that is already on screen on other cores, in the order in which it was
-/// requested. It uses a quarter of the cores, because without a graphics card drawing needs the others.
+/// Runs work in the background for a page that is already on screen, in the order in which it was requested.
+/// Only a quarter of the cores is used, because without a graphics card, drawing needs the others.
 /// </summary>
 public static class BackgroundWork
 {

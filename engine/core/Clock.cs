@@ -1,6 +1,9 @@
 namespace Engine;
 
-/// <summary>The time in the world in seconds, which advances once per frame. For the time of day, the game has a clock of its own.</summary>
+/// <summary>
+/// The time in the game's world, in seconds. It advances once per
+/// frame. For the time of day, the game has a clock of its own.
+/// </summary>
 public static class Clock
 {
     /// <summary>Seconds since the last frame, at most half a second, times <see cref="Scale"/>.</summary>

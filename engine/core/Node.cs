@@ -64,7 +64,9 @@ public sealed class Node
     internal List<Node> ChildList => _children;
     internal List<Component> ComponentList => _components;
 
-    /// <summary>The components that drawing needs for every node, kept here so that it needn't search for them.</summary>
+    /// <summary>
+    /// The components that are needed whenever a node is drawn. They are kept here, so that they needn't be searched for.
+    /// </summary>
     internal Canvas? Canvas;
     internal CanvasGroup? Group;
     internal LayoutGroup? Layout;
@@ -72,7 +74,7 @@ public sealed class Node
     internal Clip? Clip;
     internal Graphic? FirstGraphic;
 
-    /// <summary>The area that this node and all below it covered in the last picture, in pixels.</summary>
+    /// <summary>The area that this node and all below it covered when the interface was last drawn, in pixels.</summary>
     internal SKRect Covers;
 
     /// <summary>Switches the node on or off. The callbacks of its components run inside this call, parents first.</summary>

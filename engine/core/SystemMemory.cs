@@ -3,8 +3,9 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Returns unused memory outside the .NET heap, where pictures are stored, to the system. The C library on Linux
-/// keeps freed memory for later, and a few pieces still in use are enough to keep all the gaps between them, too.
+/// Returns unused memory outside the .NET heap, where images are stored, to the
+/// system. The C library on Linux keeps freed memory for later. Even a few small
+/// pieces that are still in use can keep large gaps between them from being returned.
 /// </summary>
 public static class SystemMemory
 {

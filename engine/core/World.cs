@@ -68,7 +68,7 @@ public sealed partial class World : IDisposable
 
     public WorldOptions Options { get; }
 
-    /// <summary>The width of the window or picture in pixels.</summary>
+    /// <summary>The width of the window in pixels, or of the images that are drawn without one.</summary>
     public int Width { get; private set; }
     public int Height { get; private set; }
 
@@ -108,12 +108,12 @@ public sealed partial class World : IDisposable
         Closing?.Invoke();
     }
 
-    /// <summary>Notes for crash reports on what the game is doing, by topic.</summary>
+    /// <summary>Notes on what the game is doing, by topic. They are added to crash reports.</summary>
     public SortedDictionary<string, string> CrashNotes { get; } = new(StringComparer.Ordinal);
 
     /// <summary>
-    /// Checks whether work that must be finished before the game closes has ended:
-    /// each function returns true once it has. The game waits for two seconds at most.
+    /// Functions that return true once a piece of work that must be finished
+    /// before the game closes has ended. The game waits for two seconds at most.
     /// </summary>
     public List<Func<bool>> ClosingWork { get; } = [];
 
@@ -170,8 +170,8 @@ public sealed partial class World : IDisposable
     public event Action? FrameEnded;
 
     /// <summary>
-    /// Called before each frame with its planned length in seconds; returns the
-    /// length to use. Films that several games play together use it to stay in step.
+    /// Called before each frame with its planned length in seconds; returns the length
+    /// to use. When several games run a film together, this keeps their clocks equal.
     /// </summary>
     public Func<float, float>? Pace { get; set; }
 
@@ -191,7 +191,7 @@ public sealed partial class World : IDisposable
         Canvases.Layout();
         Loop.EndFrame();
         Input.EndFrame();
-        // In its first frame, a component may activate others, which then need theirs, too.
+        // In its first frame, a component may activate others, whose first frame then has to run, too.
         for (var round = 0; round < 4 && Loop.Introduce(); round++) Canvases.Layout();
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveSoon(Clock.RealTime);
@@ -234,8 +234,8 @@ public sealed partial class World : IDisposable
     private double _heldSince = -Timeout;
 
     /// <summary>
-    /// Whether the window keeps showing its last picture because the new page isn't complete yet, for half a second
-    /// at most. The 3D scene isn't drawn anew either, because it leaves out what the new page's panels hide.
+    /// Whether the window keeps showing its last frame because the new page isn't complete yet, for half a second
+    /// at most. The 3D scene isn't drawn again either, because it leaves out what the new page's panels hide.
     /// </summary>
     public bool IsPictureHeld => HeldFor < Timeout;
 
@@ -243,7 +243,7 @@ public sealed partial class World : IDisposable
     public void HoldPicture() => _heldSince = Clock.RealTime;
     public void ShowPicture() => _heldSince = -Timeout;
 
-    /// <summary>Redraws the parts of the interface that have changed. The canvas must still hold the picture of the last call.</summary>
+    /// <summary>Redraws the parts of the interface that have changed. The canvas must still contain what the last call has drawn.</summary>
     /// <returns>Whether anything was drawn.</returns>
     internal bool Update(SKCanvas layer, Damage damage)
     {
@@ -262,7 +262,7 @@ public sealed partial class World : IDisposable
         return parts.Count > 0;
     }
 
-    /// <summary>A picture of the interface as it is now, on a black background.</summary>
+    /// <summary>Draws the interface as it is now into a new image, on a black background.</summary>
     public SKImage Picture()
     {
         using var surface = SKSurface.Create(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Premul));

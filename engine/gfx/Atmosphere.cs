@@ -3,8 +3,8 @@ using System.Numerics;
 namespace Engine;
 
 /// <summary>
-/// The light of a scene: sun, sky, haze and clouds. Colours are linear. It
-/// is set on the active scene; changes in the weather blend two atmospheres.
+/// The light of a scene: sun, sky, haze and clouds. Colours are linear. The atmosphere
+/// is set on the active scene. When the weather changes, two atmospheres are blended.
 /// </summary>
 public sealed record Atmosphere
 {

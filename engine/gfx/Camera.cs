@@ -32,7 +32,10 @@ public sealed class Camera : Component
     /// <summary>The part of the target that the camera draws into: x, y (from the lower edge), width and height, each from 0 to 1.</summary>
     public Vector4 Viewport { get; set; } = new(0, 0, 1, 1);
 
-    /// <summary>Moves the picture without turning the camera, in shares of half the view: x right, y up.</summary>
+    /// <summary>
+    /// Moves the picture without turning the camera, to the right
+    /// by x and up by y. A value of 1 moves it by half of its size.
+    /// </summary>
     public Vector2 Shift { get; set; }
 
     /// <summary>The point that the camera looks at or follows. Sun shadows are drawn round it; if it is null, round the point 20 m ahead.</summary>
@@ -52,7 +55,7 @@ public sealed class Camera : Component
     /// </summary>
     public (Vector3 Centre, Vector3 Half)? SmoothEdges { get; set; }
 
-    /// <summary>Smooths the edges of everything that the camera sees, for pictures of many small objects.</summary>
+    /// <summary>Whether the edges of everything that the camera sees are smoothed. For pictures of many small objects.</summary>
     public bool SmoothPicture { get; set; }
 
     /// <summary>
@@ -145,8 +148,8 @@ public sealed class Camera : Component
     internal Matrix4x4 ViewProjection(bool smooth) => View(smooth) * Projection();
 
     /// <summary>
-    /// The camera's position and rotation for the next picture, smoothed between logic frames.
-    /// Read it for every picture: it can't be smoothed after a frame in which it wasn't read.
+    /// The camera's position and rotation for the picture that is drawn next, smoothed between the last two logic
+    /// frames. Read it for every picture: if it wasn't read in the previous logic frame, it can't be smoothed.
     /// </summary>
     public (Vector3 Position, Quaternion Rotation) Shown => Smoothed(Node.Transform.Position, Node.Transform.Rotation);
 

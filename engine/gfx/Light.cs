@@ -15,7 +15,7 @@ public sealed class Light : Component
     public float Range { get; set; } = 10;
     public uint Mask { get; set; } = uint.MaxValue;
 
-    /// <summary>Whether it lights only the objects that it is assigned to, and not all that a camera sees.</summary>
+    /// <summary>Whether the light reaches only the objects to which it is assigned, instead of everything that a camera sees.</summary>
     public bool Local { get; set; }
 
     protected internal override void OnActivate() => World.Current.Stage.Lights.Add(this);

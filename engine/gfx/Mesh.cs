@@ -160,7 +160,7 @@ public struct Instance
 {
     internal Vector4 X, Y, Z;
 
-    /// <summary>Is multiplied with the mesh's colour. The meaning of the fourth value depends on the shader.</summary>
+    /// <summary>A colour that is multiplied with the mesh's colour. The meaning of the fourth value depends on the shader.</summary>
     public Vector4 Tint;
 
     public Instance(in Matrix4x4 place, Vector4? tint = null)

@@ -124,7 +124,7 @@ public sealed class MeshBuilder
         Quad(first, first + 1, first + 2, first + 3);
     }
 
-    /// <summary>Adds a copy of another builder's triangles, moved to a place.</summary>
+    /// <summary>Adds a copy of another builder's triangles, moved, rotated and scaled by a matrix.</summary>
     public void Add(MeshBuilder other, in Matrix4x4 place)
     {
         var first = Count;

@@ -27,7 +27,7 @@ internal sealed class MultisampleBuffer : IDisposable
 
     public void MixInto(RenderTexture picture, SKRectI part) => Gl.Copy(_frame, picture.Frame, part, Gl.ColorBit);
 
-    /// <summary>Copies a part of a picture into this framebuffer, with its depth.</summary>
+    /// <summary>Copies the colours and depths of a part of a texture into this framebuffer.</summary>
     public void TakeFrom(RenderTexture picture, SKRectI part) => Gl.Copy(picture.Frame, _frame, part, Gl.ColorBit | Gl.DepthBit);
 
     /// <summary>

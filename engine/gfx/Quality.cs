@@ -67,7 +67,8 @@ internal sealed class ResolutionScaler
     public float Scale => Scales[_step];
 
     /// <summary>
-    /// The scale of a picture with smooth edges. If frames are slow, it first loses its smooth edges, and only then becomes smaller.
+    /// The scale for cameras that ask for smooth edges. If frames are slow, edges are
+    /// no longer smoothed; only if that isn't enough, the resolution is reduced, too.
     /// </summary>
     public float ScaleWithoutEdges => Scales[Math.Max(0, _step - 1)];
     public bool HasEdges => _step == 0;
@@ -75,7 +76,10 @@ internal sealed class ResolutionScaler
     /// <summary>Whether frames take so long that there is no time for extra work.</summary>
     public bool IsBusy => _averageSeconds > Fast;
 
-    /// <param name="beat">The seconds between two pictures of the display. No frame can be shorter, however small its picture is.</param>
+    /// <param name="beat">
+    /// The time between two refreshes of the display, in seconds. No
+    /// frame can be shorter than that, however low its resolution is.
+    /// </param>
     public void Count(float seconds, float beat)
     {
         // Ignore very long frames: they come from loading, not from drawing.

@@ -28,8 +28,8 @@ public sealed class MeshRenderer : Component
     protected internal override void OnDeactivate() => World.Current.Stage.Renderers.Remove(this);
 
     /// <summary>
-    /// The mesh's transform for the next picture, smoothed between logic frames. Read it
-    /// for every picture: it can't be smoothed after a frame in which it wasn't read.
+    /// The mesh's transform for the picture that is drawn next, smoothed between the last two logic frames.
+    /// Read it for every picture: if it wasn't read in the previous logic frame, it can't be smoothed.
     /// </summary>
     public Matrix4x4 Shown => Place(World.Current.Clock);
 

@@ -42,8 +42,8 @@ internal sealed unsafe partial class SceneRenderer
 
     private Instance[] _instances = new Instance[256];
 
-    // One set for each kind of pass, so that the lists are reused in the next
-    // frame, and no buffer is filled while the graphics card still draws from it.
+    // There is one set of batches for each kind of pass, so that their lists are reused in
+    // the next frame, and no buffer is filled while the graphics card still draws from it.
     private readonly Dictionary<(Mesh, Material), InstanceBatch>[] _batches = [[], [], []];
     private readonly uint[] _instanceBuffers = new uint[3];
     private readonly int[] _instanceBufferSizes = new int[3];

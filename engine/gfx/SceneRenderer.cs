@@ -20,7 +20,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         public MaterialValues? Overrides;
         public Vector4 X, Y, Z;
 
-        /// <summary>The buffer with the places of many instances; 0 for a single object.</summary>
+        /// <summary>The buffer with the positions of many instances; 0 for a single object.</summary>
         public uint Buffer;
         public int First, Count;
         public bool Shaded, Smooth;
@@ -39,7 +39,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private readonly MultisampleBuffer _multisampled = new();
     private long _pass;
 
-    /// <summary>The camera whose picture the window showed last, and whether a single picture has been drawn into a texture since.</summary>
+    /// <summary>The camera whose picture the window showed last, and whether a camera has drawn into a texture since.</summary>
     private Camera? _shown;
     private bool _drewOther;
     private Vector3 _behindPanels;
@@ -89,7 +89,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         {
             if (camera.Target is { } target)
             {
-                // Only draw one new picture per frame, so that a page with many of them opens without a jerk.
+                // In each frame, only draw into one texture that is still empty, so that a page with many of them opens without a jerk.
                 if (drewNew && !target.HasPicture && !world.DrawsInFull) continue;
                 drewNew |= !target.HasPicture;
                 Draw(world, camera);

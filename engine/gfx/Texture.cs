@@ -5,7 +5,7 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// A picture for materials or for the interface. It is copied to the graphics
+/// An image for materials or for the interface. It is copied to the graphics
 /// card when a material first uses it, so it can be created without a window.
 /// </summary>
 public class Texture : Sprite, IDisposable
@@ -169,7 +169,10 @@ public sealed class RenderTexture : Texture
     private SKImage? _shown;
     private GRBackendTexture? _shared;
 
-    /// <param name="supersample">How many times wider and higher than requested the picture is drawn, so that it has smooth edges when it is scaled down. For still pictures.</param>
+    /// <param name="supersample">
+    /// How many times wider and higher than requested the texture is, so that
+    /// edges look smooth when it is shown smaller. For images that don't move.
+    /// </param>
     public RenderTexture(int width, int height, int supersample = 1) : base(width * supersample, height * supersample)
     {
         Supersample = supersample;
@@ -297,7 +300,10 @@ public sealed class RenderTexture : Texture
         canvas.DrawImage(_shown, rect, new SKSamplingOptions(SKFilterMode.Linear, Mipmaps ? SKMipmapMode.Linear : SKMipmapMode.None), paint);
     }
 
-    /// <summary>Reads the picture back from the graphics card, upright; null if there is none.</summary>
+    /// <summary>
+    /// Copies the texture's content from the graphics card into a bitmap, the
+    /// right way up. Null if nothing has been drawn into the texture yet.
+    /// </summary>
     public unsafe SKBitmap? Read()
     {
         if (!HasPicture || GlId == 0) return null;

@@ -3,8 +3,8 @@ using System.Numerics;
 namespace Engine;
 
 /// <summary>
-/// Simulates input, for films and tests; the window passes the real input on
-/// in the same way. Points are in screen pixels, y down from the upper edge.
+/// Simulates input, for films and tests. The window uses the same methods for the
+/// player's real input. Points are in screen pixels, y down from the upper edge.
 /// </summary>
 public sealed partial class World
 {

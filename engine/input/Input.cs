@@ -24,7 +24,7 @@ public static class Input
     /// <summary>Whether the mouse button or a finger is held down.</summary>
     public static bool Down => State.Down;
 
-    /// <summary>Whether the pointer was pressed in this frame. <see cref="Released"/> is the same for its release.</summary>
+    /// <summary>Whether the pointer was pressed in this frame; <see cref="Released"/> is whether it was released.</summary>
     public static bool Pressed => State.Pressed;
     public static bool Released => State.Released;
 
@@ -91,8 +91,9 @@ internal sealed class InputState(World world)
     private const float DragStart = 8;
 
     /// <summary>
-    /// For this many seconds after a click, another click at the same place is ignored if a different control has appeared there,
-    /// because the player hasn't noticed it yet. A long frame counts as a short one, because it shows nothing until its end.
+    /// For this many seconds after a click, another click at the same position is ignored if
+    /// a different control has appeared there, because the player hasn't noticed that control
+    /// yet. A long frame counts as a short one, because it shows nothing until its end.
     /// </summary>
     private const float Unread = .25f, LongestFrame = .05f;
 

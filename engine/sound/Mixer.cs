@@ -54,7 +54,7 @@ internal sealed class Mixer
 
         public void FadeOut(float seconds) => _fadeStep = Math.Max(_fadeStep, 1 / (seconds * SoundClip.Rate));
 
-        /// <summary>Adds the next samples of this clip to a bus. If the bus is empty, the clip only moves on.</summary>
+        /// <summary>Adds the next samples of this clip to a bus. If the bus is empty, the clip only advances.</summary>
         public unsafe void Mix(Span<float> bus, int frames)
         {
             if (float.IsNaN(_volume)) _volume = Volume;
@@ -65,7 +65,8 @@ internal sealed class Mixer
             var volumeGlide = Math.Clamp((Volume - volume) / frames, -Fastest, Fastest);
             var fadeGlide = _fadeStep;
 
-            // Loops, music and continued sounds don't begin with silence and would click, so fade them in. Cars and crowds take longer for that.
+            // Fade in loops, music and continued sounds: they don't begin with
+            // silence, so they would click. Cars and crowds are faded in more slowly.
             if (!_begun) _rise = Loop || Group == SoundGroup.Music || position > 0 ? 0 : 1;
             _begun = true;
             var riseStep = (Group == SoundGroup.Bed ? 3 : 100f) / SoundClip.Rate;
@@ -102,7 +103,10 @@ internal sealed class Mixer
 
     public void Start(Voice voice) => _starting.Enqueue(voice);
 
-    /// <summary>Fills the output with stereo frames. If it is empty, all sounds only move on by this time.</summary>
+    /// <summary>
+    /// Fills the output with stereo frames. If the output is empty, nothing
+    /// is mixed, and all sounds only advance by this number of frames.
+    /// </summary>
     public void Mix(Span<float> output, int frames)
     {
         while (_starting.TryDequeue(out var voice)) Place(voice);
@@ -123,7 +127,7 @@ internal sealed class Mixer
         }
     }
 
-    /// <summary>Adds a voice. If all places are taken, it replaces the quietest one that doesn't loop.</summary>
+    /// <summary>Adds a voice. If the highest number of voices is already playing, it replaces the quietest one that doesn't loop.</summary>
     private void Place(Voice voice)
     {
         var quietest = 0;

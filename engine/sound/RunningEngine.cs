@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The sound of a car's engine, computed by the mixer while it runs. The
-/// game's thread sets the values below, and the sound glides to them.
+/// The sound of a car's engine, computed by the mixer while it runs. The game's
+/// thread sets the values below, and the sound changes to them gradually.
 /// </summary>
 public sealed class RunningEngine(EngineSound sound, int seed)
 {

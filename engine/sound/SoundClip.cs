@@ -12,7 +12,10 @@ public sealed unsafe class SoundClip
 
     private readonly MemoryMappedViewAccessor? _mapped;
 
-    /// <summary>In native memory, because the sound device's thread reads it, and the garbage collector could move an array.</summary>
+    /// <summary>
+    /// The samples. They are in native memory, because the sound device's
+    /// thread reads them, and the garbage collector could move an array.
+    /// </summary>
     internal readonly short* Samples;
 
     public SoundClip(string name, ReadOnlySpan<float> samples)

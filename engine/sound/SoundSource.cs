@@ -36,7 +36,10 @@ public sealed class SoundSource
     /// <summary>Whether music and background sounds become quieter while this source plays.</summary>
     public bool Ducks { get; init; }
 
-    /// <summary>For how many seconds after <see cref="Stop"/> the same recording continues where it was stopped when it is played again.</summary>
+    /// <summary>
+    /// If the same recording is played again within this many seconds
+    /// after <see cref="Stop"/>, it continues where it was stopped.
+    /// </summary>
     public float ContinuesWithin { get; init; }
 
     public float Volume { get => _volume; set { _volume = value; Update(); } }

@@ -77,13 +77,14 @@ internal sealed unsafe partial class SoundState : IDisposable
         Mixer.Silence.Wait(LongestFade);
         _heard = null;
         Raylib.UnloadAudioStream(_stream);
-        // Close the device on a thread of its own: if the sound server has crashed, this never returns, and the game has to end all the same.
+        // Close the device on a thread of its own. If the sound server has
+        // crashed, this call never returns, and the game has to end all the same.
         var closing = new Thread(Raylib.CloseAudioDevice) { Name = "Sound closes", IsBackground = true };
         closing.Start();
         closing.Join(LongestGoodbye);
     }
 
-    // ---- The Linux sound library writes 35 lines to the terminal where there is no sound card ----
+    // ---- Without a sound card, the Linux sound library would write 35 lines to the terminal ----
 
     private static void SilenceDriver()
     {

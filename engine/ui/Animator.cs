@@ -3,8 +3,8 @@ using System.Numerics;
 namespace Engine;
 
 /// <summary>
-/// Plays named animations on its node, called states. The game waits for animations, so every one of them ends: after
-/// its end, its time goes on beyond 1. An unknown name counts as finished at once, and still raises its events.
+/// Plays named animations, called states, on its node. Pages wait for the end of animations, so an
+/// unknown name isn't an error: it counts as finished at once, and still raises its events.
 /// </summary>
 public sealed class Animator : Component
 {

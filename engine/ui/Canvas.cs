@@ -111,7 +111,7 @@ internal sealed class CanvasTable
         if (!Unsorted) return _canvases;
         Unsorted = false;
 
-        // A stable order: canvases with the same number stay in the order in which they were made.
+        // Canvases with the same sorting order stay in the order in which they were created.
         _canvases.Sort(static (a, b) =>
             a.SortingOrder != b.SortingOrder ? a.SortingOrder.CompareTo(b.SortingOrder) : a.Id.CompareTo(b.Id));
         return _canvases;
@@ -209,7 +209,10 @@ internal sealed class CanvasTable
 
     private readonly List<Canvas> _shown = [];
 
-    /// <param name="part">The part of the screen to draw, in pixels; null for all of it. For a part, <see cref="Damage"/> must have noted the area of each node before.</param>
+    /// <param name="part">
+    /// The part of the screen to draw, in pixels; null for all of it. For a
+    /// part, call <see cref="Damage.Find"/> first, which computes the area of each node.
+    /// </param>
     public void Draw(World world, SKCanvas target, SKRect? part = null)
     {
         _part = part;
@@ -264,7 +267,7 @@ internal sealed class CanvasTable
             target.Translate(corner.X, corner.Y);
         }
 
-        // Shadows reach beyond the rectangle, so only what stands well outside is left out.
+        // Shadows reach beyond a node's rectangle, so only nodes that are far outside the drawn area are skipped.
         var leaf = node.ChildList.Count == 0;
         var reach = SKRect.Inflate(new(0, 0, size.X, size.Y), 80, 80);
         if (!(leaf || node.Clip is { Enabled: true }) || !target.QuickReject(reach))

@@ -4,8 +4,9 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Lets icons fly from its node to a target, when the player gets a reward. Rewards wait for the first icon to arrive, so that is
-/// always reported: once per activation, at the latest when the node is switched off. The node switches itself off at the end.
+/// Shows icons that fly from this node to a target when the player gets a reward. The player's balance on screen only changes when the
+/// first icon arrives, so the arrival is always reported: once per activation, at the latest when the node is switched off. The
+/// node switches itself off at the end.
 /// </summary>
 public sealed class CanvasParticles : Graphic
 {

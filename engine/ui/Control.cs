@@ -2,7 +2,7 @@ namespace Engine;
 
 /// <summary>
 /// How a control looks while it is hovered, pressed and so on. Each value moves smoothly
-/// between 0 and 1 within four frames; controls are drawn from these values alone.
+/// between 0 and 1 within four logic frames. Controls are drawn from these values alone.
 /// </summary>
 public sealed class ControlVisualState
 {
@@ -29,7 +29,7 @@ public sealed class ControlVisualState
     public float Focus => Ease(_focus);
     public float Disabled => Ease(_disabled);
 
-    /// <summary>Shows a state without any input, for pictures of all states.</summary>
+    /// <summary>Sets a state without any input, for images that show a control in all its states.</summary>
     public void Force(bool hover = false, bool press = false, bool focus = false)
     {
         (Hovered, Pressed, Focused) = (hover, press, focus);

@@ -4,12 +4,12 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Finds the parts of the interface that have changed since the last picture, so that a ticking clock doesn't
-/// redraw the whole screen. It compares where and how each graphic would be drawn now with the last time.
+/// Finds the parts of the interface that have changed since the last drawn frame, so that a ticking clock doesn't redraw
+/// the whole screen. Compares the position and look of each graphic with those in that frame.
 /// </summary>
 internal sealed class Damage
 {
-    /// <summary>Where and how a graphic was drawn in the last picture.</summary>
+    /// <summary>The position and look of a graphic in the last drawn frame.</summary>
     internal struct Note
     {
         public SKRect Place;
@@ -30,7 +30,7 @@ internal sealed class Damage
     private int _latest;
     private bool _moving;
 
-    /// <summary>Makes the next picture redraw everything.</summary>
+    /// <summary>Makes the next frame redraw everything.</summary>
     public void Reset() => _picture = -1;
 
     public bool HasPicture => _picture >= 0;

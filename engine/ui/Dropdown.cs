@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Chooses one of a few texts from a list that opens below it.</summary>
+/// <summary>Lets the player choose one of a few texts from a list that opens below the control.</summary>
 public sealed class Dropdown : Control
 {
     private int _value;

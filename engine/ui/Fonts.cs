@@ -4,8 +4,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// The style of a text. Width 100 is normal, 75 condensed. <c>Lean</c>
-/// is the slant: with 0.25, letters lean 1 to the side for 4 in height.
+/// The style of a text. A width of 100 is normal, 75 is condensed. With
+/// a <c>Lean</c> of 0.25, letters lean 1 to the side for 4 in height.
 /// </summary>
 /// <param name="Lift">How far the letters are raised above the middle of their line.</param>
 /// <param name="Between">The space between two lines.</param>

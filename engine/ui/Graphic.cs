@@ -86,14 +86,14 @@ public class Graphic : Component
     }
 }
 
-/// <summary>A named picture: drawn by code, loaded from a file, or rendered by a camera.</summary>
+/// <summary>A named image: drawn by code, loaded from a file, or rendered by a camera.</summary>
 public abstract class Sprite
 {
     public string Name { get; init; } = "";
     public abstract float Width { get; }
     public abstract float Height { get; }
 
-    /// <param name="tint">The colour that is multiplied with the picture; white leaves it unchanged.</param>
+    /// <param name="tint">The colour that is multiplied with the image; white leaves it unchanged.</param>
     public abstract void Draw(SKCanvas canvas, SKRect rect, SKColor tint);
 
     private protected static SKPaint Tinted(SKColor tint)
@@ -120,7 +120,7 @@ public sealed class PictureSprite(SKImage image) : Sprite
     public override float Width => image.Width;
     public override float Height => image.Height;
 
-    /// <summary>The widths of the borders that aren't stretched with the rest of the picture.</summary>
+    /// <summary>The widths of the borders that aren't stretched with the rest of the image.</summary>
     public SKRectI Border { get; init; }
 
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
@@ -173,7 +173,7 @@ public class Image : Graphic, IMeasured
     /// <summary>Whether the sprite keeps its proportions when it is fitted into the rectangle.</summary>
     public bool KeepAspect { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Repaints the images that show a sprite, after a camera has drawn a new picture into it.</summary>
+    /// <summary>Repaints the images that show a sprite, after a camera has drawn a new frame into it.</summary>
     internal static void RepaintShowing(Sprite sprite)
     {
         foreach (var canvas in World.Current.Canvases.Shown)

@@ -8,7 +8,7 @@ public sealed class Template<T>(Func<Node, T> build) where T : Component
     /// <summary>Creates a copy below a parent. The function has to add exactly one node and return its component.</summary>
     public T Make(Node parent, bool active = true)
     {
-        // Build it below an inactive node, so that its fields are set before its callbacks run.
+        // Build the copy below an inactive node, so that its fields are set before its callbacks run.
         var shelf = World.Current.Shelf;
         var made = build(shelf);
         made.Node.SetActive(false);

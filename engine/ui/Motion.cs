@@ -30,7 +30,7 @@ public sealed class Motion(float seconds, Action<Node, float> pose, bool loops =
         new(frames / 30f, (node, t) => pose(node, ease(t)));
 }
 
-/// <summary>Animations that all nodes can use. If an animator has no state with the name that it should play, it uses the one from here.</summary>
+/// <summary>Animations that all nodes can use. An animator plays them if it has no state of its own with the requested name.</summary>
 public static class Motions
 {
     public static readonly Motion Hold = new(0, static (_, _) => { });

@@ -4,12 +4,12 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// A panel that is almost opaque. The 3D picture is not drawn behind it, which
+/// A panel that is almost opaque. The 3D scene is not drawn behind it, which
 /// saves a machine without a graphics card a quarter of each frame in a race.
 /// </summary>
 public abstract class OpaqueGraphic : Graphic
 {
-    /// <summary>The width of the rim behind which the 3D picture is still drawn, because it shows at the round corners. In canvas units.</summary>
+    /// <summary>The width of the rim behind which the 3D scene is still drawn, because it shows at the round corners. In canvas units.</summary>
     private const float Rim = 4;
 
     protected virtual bool IsDense => true;

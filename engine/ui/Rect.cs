@@ -15,7 +15,7 @@ public sealed class Rect
     private Vector2 _shift, _zoom = Vector2.One;
     private float _turn, _fade = 1;
 
-    // The place that a layout group has given to this rectangle, from the parent's top left corner, y down.
+    // The area that a layout group has given to this rectangle, from the parent's top left corner, y down.
     private bool _placed;
     private SKRect _place;
 
@@ -148,7 +148,7 @@ public sealed class Rect
         return this;
     }
 
-    // ---- Where it is ----
+    // ---- Position on screen and in other rectangles ----
 
     /// <summary>Writes the corners in screen pixels, y up from the lower edge: bottom left, top left, top right, bottom right.</summary>
     public void GetCorners(Span<Vector2> corners)

@@ -5,7 +5,7 @@ namespace Engine;
 
 /// <summary>
 /// Receives presses and releases of the left mouse button directly from X11, Windows or macOS. The window library only
-/// reports once per picture whether the button is down, and so misses the short clicks of touchpads and remote desktops.
+/// reports once per frame whether the button is down, and so misses the short clicks of touchpads and remote desktops.
 /// </summary>
 internal static unsafe partial class ButtonEvents
 {

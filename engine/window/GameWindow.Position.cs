@@ -102,7 +102,7 @@ public sealed partial class GameWindow
         else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
     }
 
-    /// <summary>The window's current position and size, to be saved for <see cref="Restore"/>; null before the first picture.</summary>
+    /// <summary>The window's current position and size, to be saved for <see cref="Restore"/>; null before the first frame.</summary>
     public WindowPlacement? Left => _placement;
 
     private void NotePlacement()

@@ -11,7 +11,7 @@ public sealed class NoDisplayException(string message) : Exception(message);
 
 /// <summary>
 /// Shows a world in a window of the desktop and passes the input to it. Runs 30 logic frames a second, and
-/// draws as many pictures as the display can show. The 3D scene and the interface share one graphics context.
+/// draws as many frames as the display can show. The 3D scene and the interface share one graphics context.
 /// </summary>
 public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
 {
@@ -35,7 +35,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private volatile bool _asked;
     private static bool _isHidden;
 
-    /// <summary>How long the last picture of the interface took to draw, in milliseconds.</summary>
+    /// <summary>How long it took to draw the interface in the last frame, in milliseconds.</summary>
     public double InterfaceTime { get; private set; }
     public double SceneTime { get; private set; }
     public double LogicTime { get; private set; }
@@ -99,11 +99,12 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (text.StartsWith("GLFW: Error") || text.Contains("Failed to initialize"))
         {
             if (Raylib.IsWindowReady()) return;
-            // In the first two cases there is a display, but its driver has no OpenGL, or too old a version. A display can only be missing on Linux.
+            // "Failed to load" means that OpenGL isn't installed, 65542 and 65543 that the driver
+            // doesn't support it or is too old. The display itself can only be missing on Linux.
             var advice = text.Contains("Failed to load") && OperatingSystem.IsLinux() ? "Install OpenGL, on Debian and Ubuntu with: sudo apt-get install libgl1"
                 : !OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543") ? "Install or update the driver of your graphics card: the game needs OpenGL 3.3." : HowToGetOne;
             var problem = $"No window could be opened ({text}). {advice}";
-            // Hidden windows are used for saving pictures, often in scripts: nobody would close a message box.
+            // Hidden windows are used for saving images, often in scripts: nobody would close a message box.
             if (_isHidden) Console.Error.WriteLine(problem);
             else Platform.Tell(problem);
             Environment.Exit(3);
@@ -142,16 +143,16 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     /// </summary>
     public bool KeepsPace { get; set; }
 
-    /// <summary>Draws one picture, after running a logic frame if one is due.</summary>
-    /// <param name="seconds">The fixed length of a frame for films, which run a logic frame for every picture; null for real time.</param>
+    /// <summary>Draws one frame, after running a logic frame if one is due.</summary>
+    /// <param name="seconds">The fixed length of a frame for films, which run a logic frame for every drawn one; null for real time.</param>
     public void Step(float? seconds = null)
     {
         if (_asked || Raylib.WindowShouldClose()) _world.Quit();
         // Read the input before the window's position: asking for the position already adds newer
-        // clicks to ButtonEvents, but raylib's own state of the button doesn't show them yet.
+        // clicks to the list of button events, but raylib's own state of the button doesn't show them yet.
         ReadInput();
         NotePlacement();
-        // Films may run frames without a picture, so a long time between two pictures doesn't mean that the machine was asleep.
+        // Films may run logic frames without drawing, so a long time between two drawn frames doesn't mean that the machine was asleep.
         if (seconds == null) NoticeSleep();
         Watch(isPlayed: seconds == null);
 
@@ -171,7 +172,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         var isMinimised = (bool)Raylib.IsWindowMinimized();
         if (isMinimised || _world.IsPictureHeld && FitsWindow || seconds == null && IsStill())
         {
-            // There is nothing new to show, so the window keeps its picture, and the processor can rest.
+            // There is nothing new to show, so the window keeps its last frame, and the processor can rest.
 #pragma warning disable RS0030    // This pause paces the frames, and the library's own would keep a core busy.
             Thread.Sleep(isMinimised ? 16 : 8);
 #pragma warning restore RS0030
@@ -191,8 +192,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private int _shownWidth, _shownTimes;
 
     /// <summary>
-    /// Whether the window can keep its last picture, because no camera draws a scene and the interface hasn't changed
-    /// for two logic frames. By then smoothed motion has ended, and both buffers of the window have the same picture.
+    /// Whether the window can keep its last frame, because no camera draws a scene and the interface hasn't changed
+    /// for two logic frames. By then smoothed motion has ended, and both buffers of the window have the same content.
     /// </summary>
     private bool IsStill()
     {
@@ -248,13 +249,13 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         else if (!minimised && _steps % 20 == 0) KeepFilling();
 
         // Set the frame rate again now and then, because the window may have been moved to another display.
-        // While another window is in front, fewer pictures are drawn, to leave the machine to other programs.
+        // While another window is in front, fewer frames are drawn, to leave the machine to other programs.
         if (_steps++ % 300 == 0 || isInFront != _world.IsInFront) SetPace(isPlayed && !isInFront ? MaxBehind : MaxFrames);
         _world.IsInFront = isInFront;
     }
 
     /// <summary>
-    /// Sets the highest number of pictures a second. For displays that don't report their refresh rate, this limit is used instead.
+    /// Sets the maximum number of frames a second. For displays that don't report their refresh rate, this limit is used instead.
     /// </summary>
     private void SetPace(int max)
     {
@@ -277,7 +278,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         (_lastAwake, _lastAsleep) = (now, asleep);
     }
 
-    /// <summary>Saves the window's last picture as a PNG file, with 3D scene and interface.</summary>
+    /// <summary>Saves the window's last frame as a PNG file, with 3D scene and interface.</summary>
     public void SavePng(string path)
     {
         var width = _world.Width;
@@ -316,12 +317,12 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
 /// <summary>Draws the 3D scenes under the interface.</summary>
 internal interface ISceneRenderer : IDisposable
 {
-    /// <summary>Draws the pictures of all cameras, into the window or their textures.</summary>
+    /// <summary>Draws what all cameras see, into the window or into their textures.</summary>
     void Draw(World world);
 
-    /// <summary>Draws the picture of one camera into its target texture.</summary>
+    /// <summary>Draws what one camera sees into its target texture.</summary>
     void Draw(World world, Camera camera);
 
-    /// <summary>Frees framebuffers and pictures of the sky that the last pictures didn't use.</summary>
+    /// <summary>Frees framebuffers and sky textures that haven't been used in the last frames.</summary>
     void Forget();
 }

@@ -13,8 +13,8 @@ public sealed class HeadlessWindow : IDisposable
 
     public HeadlessWindow(World world) => (_world, world.Renderer) = (world, new Nothing());
 
-    /// <summary>Advances by one picture, and runs a logic frame if one is due.</summary>
-    /// <param name="seconds">The seconds since the last picture.</param>
+    /// <summary>Advances the time as if a frame was drawn, and runs a logic frame if one is due.</summary>
+    /// <param name="seconds">The seconds since the last call.</param>
     public void Step(float seconds)
     {
         if (_pace.Pass(seconds) is { } frame) _world.Frame(frame);

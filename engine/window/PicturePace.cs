@@ -1,14 +1,14 @@
 namespace Engine;
 
-/// <summary>Decides when a logic frame is due: 30 times a second, while pictures come as often as the display wants them.</summary>
+/// <summary>Decides when a logic frame is due: 30 times a second, while frames are drawn as often as the display can show them.</summary>
 internal struct PicturePace
 {
     public const float LogicFrame = 1 / 30f;
 
     private float _waiting;
 
-    /// <param name="seconds">The seconds since the last picture.</param>
-    /// <returns>The length in seconds of the logic frame that is due before this picture; null if none is.</returns>
+    /// <param name="seconds">The seconds since the last drawn frame.</param>
+    /// <returns>The length in seconds of the logic frame that is due before the next frame is drawn; null if none is.</returns>
     public float? Pass(float seconds)
     {
         _waiting += seconds;
@@ -20,7 +20,7 @@ internal struct PicturePace
     }
 
     /// <summary>
-    /// The position of this picture between the last two logic frames, from 0 to 1. The picture is always
+    /// The position of the drawn frame between the last two logic frames, from 0 to 1. It is always
     /// 1/30 s behind, however long the last frame was: otherwise moving objects would stop and jump.
     /// </summary>
     /// <param name="last">The length of the last logic frame in seconds.</param>

@@ -121,7 +121,7 @@ public sealed class MatchServer : IDisposable
             }
             catch (Exception error)
             {
-                // Only what caused the error is lost; all other players play on.
+                // Skips only the packet or task that caused the error, so that all other players can go on.
                 Log($"The match server had an unexpected error and goes on: {error}");
             }
         }

@@ -20,8 +20,8 @@ public static class Calendar
     public static DateTime WeekStart(int weekIndex) => FirstTick.AddDays(7 * weekIndex);
 
     /// <summary>
-    /// The number of the current week for leaderboards, and for the races that the home screen counts. It ends
-    /// on Sunday at midnight, two hours before the weekly tick. Prizes are calculated until three o'clock.
+    /// The number of the current week for leaderboards and for the race counter on the home screen.
+    /// It ends on Sunday at midnight, two hours before the weekly tick. Its prizes are available three hours later.
     /// </summary>
     public static int BoardWeek(DateTime now) => WeekIndex(now.AddHours(DailyTickHour));
 

@@ -26,7 +26,7 @@ public class ORDAuthRequest
 
 public class RSPAuthRequestSuccess
 {
-    /// <summary>The server's signature of the player's key, which only the true server can make.</summary>
+    /// <summary>The server's signature of the player's key. Only the real server can make it.</summary>
     public byte[] verificationCode = [];
     public RSPAuthSuccessStatus response;
     public long playerSessionID = -1;

@@ -113,7 +113,7 @@ public class PingExtendedMessage : NetworkPacketMessage
     public byte[] message = [];
 }
 
-/// <summary>The answer to such a ping. It contains another message.</summary>
+/// <summary>The answer to a <see cref="PingExtendedMessage"/>. It contains another message.</summary>
 public class PongExtendedMessage : NetworkPacketMessage
 {
     public short id;

@@ -27,7 +27,7 @@ public sealed class NetworkPacket
     public const short invalidMessageID = -1;
     public const long invalidPlayerID = -1;
 
-    /// <summary>The bytes for a message's type and length.</summary>
+    /// <summary>The number of bytes that contain a message's type and length.</summary>
     public const int HeadLength = 4;
 
     private short mMessageType;

@@ -27,7 +27,7 @@ public sealed partial class SimContext
         set => _current = value;
     }
 
-    /// <summary>The current thread's context, or null outside races. For code that also runs there, such as the log.</summary>
+    /// <summary>The current thread's context, or null outside races. For code that also runs outside races, such as the log.</summary>
     public static SimContext? CurrentOrNone => _current;
 
     /// <summary>The current race's clock, or the system clock outside races.</summary>

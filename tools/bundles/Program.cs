@@ -47,7 +47,7 @@ void Pack(string name, (string Name, byte[] Bytes)[] files, string? matter = nul
 
 static int Number(string matter) => (int)(BitConverter.ToUInt32(SHA256.HashData(Encoding.UTF8.GetBytes(matter))) >> 1);
 
-// macOS creates a .DS_Store in every folder that is opened in Finder.
+// Leaves out hidden files, because macOS creates a .DS_Store in every folder that is opened in Finder.
 static IEnumerable<string> Files(string folder, string pattern) =>
     Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories).Where(file => !Path.GetFileName(file).StartsWith('.'));
 

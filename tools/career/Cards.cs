@@ -141,7 +141,7 @@ public static class Cards
             Engine(4, "Velmar E", "Italy", 4, 1, 203, 2, true, [10, 9, 12], ["ES12", "ER12", "ER14"]),
             Engine(5, "Strathe X", "Germany", 5, 2, 217, 4, false, [8, 4, 0], ["ES21", "ER26", "ER23"]),
             Engine(6, "Strathe M", "Germany", 5, 2, 213, 4, true, [7, 11, 1], ["ES22", "ER22", "ER24"]),
-            // This card stands for the engine that the player develops himself, and takes its values from there.
+            // This card stands for the engine that the player develops himself, and gets its values from that engine.
             new() { ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeries, UnlockClass = 9, Name = texts.Name("Own Make"), Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true },
         ];
 

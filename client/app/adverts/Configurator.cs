@@ -6,7 +6,7 @@ public interface IConfiguratorListener
     void OnIronSourceInitialized() { }
 }
 
-// ---- What the player's data may be used for ----
+// ---- Data protection: what the player's data may be used for ----
 
 public interface IDataProtectionHandler
 {

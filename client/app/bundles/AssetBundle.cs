@@ -144,7 +144,8 @@ public static class BundleCache
             }
     }
 
-    /// <param name="digest">The file's SHA-256: a stored copy may come from another service with the same version numbers. Null to download the file in any case.</param>
+    /// <param name="digest">The SHA-256 that the file must have, because a stored copy may come from another service with the same
+    /// version numbers. Null to always download the file.</param>
     public static async Task<AssetBundle> Fetch(string folder, string name, uint version, string url, string? digest, DownloadProgress progress, CancellationToken cancel)
     {
         if (!IsPlain(name)) throw new InvalidDataException($"\"{name}\" isn't a valid bundle name.");

@@ -79,7 +79,7 @@ public sealed class AssetBundleManager : IDisposable
         Debug.Log($"Asset bundle manager entered state: {inState}");
     }
 
-    // ---- Which versions are current ----
+    // ---- Current versions ----
 
     /// <summary>Call after the login, which brings the list of the current versions.</summary>
     public void OnPlayFabConnected()
@@ -138,7 +138,7 @@ public sealed class AssetBundleManager : IDisposable
     /// </summary>
     private string? Digest(string name) => name == MANIFEST_BUNDLE_NAME ? null : mAssetManifest?.Bundles.GetValueOrDefault(name)?.SHA256 ?? "";
 
-    // ---- Bringing them up to date ----
+    // ---- Updating the bundles ----
 
     public void DownloadAssetBundles(IReadOnlyList<string> inBundleNames)
     {

@@ -58,7 +58,7 @@ public sealed class AppNotifications
         if (IsEnabled() && isSupported) _ = Task.Run(() => mDesktop.Show(TITLE, text));
     }
 
-    // ---- What the player wants ----
+    // ---- Settings and permission ----
 
     public bool Initialize()
     {
@@ -112,7 +112,7 @@ public sealed class AppNotifications
         Preferences.Save();
     }
 
-    // ---- What is kept between runs ----
+    // ---- Stored between runs of the game ----
 
     private sealed record StoredNotification(long Time, string Text);
     private sealed record StoredRaceNotificationTime(long NotifyTime);
@@ -157,9 +157,9 @@ public sealed class AppNotifications
     /// <param name="place">The team's best place, counted from 0; negative if neither car finished.</param>
     public void SetLastRacePlacement(int place) => mLastRacePlacement = place < 0 ? NoPlacement : place;
 
-    // ---- The schedule ----
+    // ---- Planning reminders ----
 
-    /// <summary>The planned reminders with their ids, earliest first.</summary>
+    /// <summary>The planned reminders with their IDs, earliest first.</summary>
     public IEnumerable<(int Id, Reminder Reminder)> Scheduled => mNotificationManager.Scheduled;
 
     public void ClearAllNotifications() => mNotificationManager.ClearAllNotifications();

@@ -24,7 +24,7 @@ public sealed class AppPushNotifications
         remove => Services.Current.GroupInvitation -= value;
     }
 
-    /// <summary>Call when the game has started or restarted: answers to earlier requests won't come any more.</summary>
+    /// <summary>Call when the game has started or restarted: replies to earlier requests won't arrive any more.</summary>
     public void Initialize() => (_time, _sinceLook, _onlineFriends, _isAsking) = (AsksEvery, LooksEvery, null, false);
 
     /// <summary>

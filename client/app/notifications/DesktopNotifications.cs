@@ -46,7 +46,7 @@ public sealed class DesktopNotifications(string? address)
 
     public async Task Close(IReadOnlyCollection<ShownNotification> shown) => await OnBus(async bus =>
     {
-        // Ids start afresh with every session, so an old one may belong to another program's notification by now.
+        // Notification IDs begin anew with every desktop session, so an old ID may now belong to another program's notification.
         var service = await Service(bus);
         foreach (var notification in shown.Where(notification => notification.Service == service)) await bus.CallMethodAsync(Message(notification.Id));
         return true;

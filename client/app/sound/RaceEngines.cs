@@ -74,8 +74,8 @@ public sealed class RaceEngines
         }
 
         /// <summary>
-        /// Fades the engine out from the place where it was last heard,
-        /// because the listener may already be at the other end of the track.
+        /// Fades the engine out on the side where it was last heard. The listener may
+        /// already be at the other end of the track, so its position isn't updated.
         /// </summary>
         /// <returns>False once nothing is left to hear.</returns>
         public bool Leave(float seconds)

@@ -2,7 +2,7 @@ using System.Numerics;
 
 /// <summary>
 /// The background sounds of pages and races: the workshop, the paddock, the crowd, rain and the engines. Each
-/// of these beds fades in and out slowly. Also plays the sounds of a race's events, like flags and retirements.
+/// of them fades in and out slowly. Also plays the sounds of a race's events, like flags and retirements.
 /// </summary>
 public sealed class Soundscape
 {
@@ -185,7 +185,10 @@ public sealed class Soundscape
         Warn(session);
     }
 
-    /// <summary>Sets the background sound for the place of the followed car: the grandstand near the line, the crews in the pits.</summary>
+    /// <summary>
+    /// Sets the background sounds for the position of the followed car:
+    /// the grandstand near the line, the crews in the pits.
+    /// </summary>
     private void HearPlace(RacingVehicle vehicle)
     {
         var lap = vehicle.pathController.GetDistanceAlongTrackPath01();

@@ -23,7 +23,7 @@ public sealed class Tallyhorn : IDisposable
 
     public sealed record Event(string globalParametersJson, string type, string json, long timeCreated);
 
-    /// <param name="Callback">Gets the answer; null for the packages that are sent regularly.</param>
+    /// <param name="Callback">Gets the reply; null for the packages that are sent regularly.</param>
     private sealed record PendingPackage(List<Event> Package, Task<HttpResponseMessage> Answer, Action<TransmitResponse>? Callback, bool IsDue);
 
     private readonly string? _folder;
@@ -65,7 +65,7 @@ public sealed class Tallyhorn : IDisposable
     /// </summary>
     public static bool ShouldQueue(int percentage) => percentage == 100 || RandomNumberGenerator.GetInt32(100) < percentage;
 
-    // ---- Life ----
+    // ---- Start and stop ----
 
     public void Setup(EnvironmentProperties environment)
     {
@@ -114,7 +114,7 @@ public sealed class Tallyhorn : IDisposable
         }
     }
 
-    /// <summary>Deletes all events and answers that are stored on this machine.</summary>
+    /// <summary>Deletes all events and replies that are stored on this machine.</summary>
     public static void EraseAll(string? folder)
     {
         Erase(FileIn(folder));

@@ -43,7 +43,7 @@ public abstract class TallyhornEvent(string type, params string[] required)
         library.Queue(type, $"{{{Serialize()}}}");
     }
 
-    /// <summary>Sends the event at once, ahead of those in the queue, and passes on the answer.</summary>
+    /// <summary>Sends the event at once, ahead of those in the queue, and passes on the reply.</summary>
     public void TransmitWithResponse(Tallyhorn library, Action<TransmitResponse> callback)
     {
         Fill(library.Logger);

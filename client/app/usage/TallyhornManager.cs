@@ -29,7 +29,7 @@ public static class TallyhornManager
     private static State? Current => Services.Current.UsageEvents;
     private static FinanceManager Wallet => Game.instance.financeManager;
 
-    // ---- Life ----
+    // ---- Start, pause and end ----
 
     /// <summary>Call when the player has logged in. Starts the event library if he has agreed.</summary>
     public static void OnPlayfabStart()
@@ -66,7 +66,7 @@ public static class TallyhornManager
         if (Current is { } state) state.TutorialStep = 0;
     }
 
-    /// <summary>Notes which step of the tutorial is open: only one is at a time, and only its end is reported.</summary>
+    /// <summary>Stores which step of the tutorial is open: only one is at a time, and only its end is reported.</summary>
     public static void OnTutorialStepStarted(TutorialData step)
     {
         if (Current is { } state) state.TutorialStep = step.stepID;

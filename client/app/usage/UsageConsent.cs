@@ -2,7 +2,7 @@ using Backend;
 using Career;
 
 /// <summary>
-/// Whether the player agrees to usage events. Without his consent he gets no id, and nothing is stored or
+/// Whether the player agrees to usage events. Without his consent he gets no ID, and nothing is stored or
 /// sent. After a refusal only the request to delete earlier events is kept, until the backend has received it.
 /// </summary>
 public static class UsageConsent
@@ -32,7 +32,7 @@ public static class UsageConsent
     public static void Answer(bool yes)
     {
         if (yes == IsGiven && Preferences.Has(AnswerKey)) return;
-        // Earlier versions had one name for all services, and sent it to each of them without asking.
+        // Earlier versions used the same name for all services, and sent events to each of them without asking.
         var before = Preferences.GetText(SourceKey, Preferences.GetText(PreferenceKeys.UsageSource));
         Preferences.SetInt(AnswerKey, yes ? 1 : 0);
         if (yes) Preferences.SetText(SourceKey, $"{Guid.NewGuid()}");

@@ -40,7 +40,7 @@ public sealed class TeamColours
 
     /// <summary>
     /// The colours of each team, in the order of <see cref="Rivals.All"/>.
-    /// The first ones are the player's until he chooses another livery.
+    /// The player has those of the first team until he chooses another livery.
     /// </summary>
     public readonly IReadOnlyList<TeamColor> teamColours = [.. Rivals.All.Select(team =>
         TeamColor.Of(SKColor.Parse(team.Primary), SKColor.Parse(team.Secondary), SKColor.Parse(team.Tertiary)))];

@@ -35,7 +35,7 @@ public sealed class UIColors
     public readonly SKColor topBarPositiveColor = Theme.Good, topBarNegativeColor = Theme.Bad;
     public readonly SKColor tutorialInfoHighlightColor = Theme.Amber;
 
-    // Levels, from the best to the worst unless said otherwise
+    // Levels and conditions
     public readonly ColourWithText[] statLevelColors = Levels("5FC368 95C55E CCC95C D8A44C");
     public readonly ColourWithText[] carStatLevelColors = Levels("5FC368 95C55E CCC95C D8A44C");
     public readonly ColourWithText[] comparisonLevelColours = Levels("83D457 E5CF4E F0913C F45353");
@@ -52,7 +52,7 @@ public sealed class UIColors
     public readonly SKColor relationshipPositiveColor = Theme.Good, relationshipNegativeColor = Theme.Bad;
     public readonly SKColor traitPositiveColor = Theme.Good, traitNegativeColor = Theme.Bad;
 
-    /// <summary>The skin tones: three for each group of three heads.</summary>
+    /// <summary>The skin tones: three for each group of heads, see <see cref="GetSkinTones"/>.</summary>
     public readonly SKColor[] characterSkinToneColors = Table("F3CDB2 D49A6E 8E5A3B E8B48F B57A50 65402D F3CDB2 D49A6E 8E5A3B");
     public readonly SKColor[] characterHairColors = Table("1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90");
 

@@ -1,6 +1,6 @@
 using System.Globalization;
 
-/// <summary>Reads the device's language from the settings that desktop programs follow.</summary>
+/// <summary>Reads the device's language from the environment variables that desktop programs follow.</summary>
 public static class DeviceLanguages
 {
     private static readonly string[] Settings = ["LC_ALL", "LC_MESSAGES", "LANG"];
@@ -25,8 +25,8 @@ public static class DeviceLanguages
     };
 
     /// <summary>
-    /// The code of a language in the device's settings; "--" for an unknown
-    /// language. If a language has several codes, like Norwegian, the last one.
+    /// The code of a language, as in the environment variables; "--" for an unknown
+    /// language. If a language has several codes, like Norwegian, this is the last one.
     /// </summary>
     public static string CodeOf(DeviceLanguage language) => language == DeviceLanguage.ChineseTraditional ? "zh"
         : Codes.LastOrDefault(entry => entry.Value == language).Key ?? "--";
@@ -34,8 +34,8 @@ public static class DeviceLanguages
     public static DeviceLanguage Current => Read(Environment.GetEnvironmentVariable);
 
     /// <summary>
-    /// Reads the language from the first setting that isn't empty, otherwise
-    /// from the system. English if that names no language, or "C".
+    /// Reads the language from the first variable that isn't empty or, if all are empty,
+    /// from the system. It is English if that value names no language or is "C".
     /// </summary>
     public static DeviceLanguage Read(Func<string, string?> setting)
     {

@@ -116,7 +116,10 @@ public static class Localisation
         ProfaneUtility.Load();
     }
 
-    /// <summary>Sets the number format of the player's language as the default. Code that writes files or data has to pass a culture.</summary>
+    /// <summary>
+    /// Makes the number format of the player's language the default. Code that
+    /// writes files or data must therefore pass the invariant culture.
+    /// </summary>
     private static void WriteNumbersForTheReader()
     {
         var culture = (CultureInfo)CultureInfo.InvariantCulture.Clone();
@@ -237,7 +240,7 @@ public static class Localisation
         if (builder.Length == 0) builder.AppendFormat(CultureInfo.InvariantCulture, NotTranslated, key);
     }
 
-    /// <summary>Shortens "de" and "que" before a name in French: "d’Okembe", "qu’Arrowden".</summary>
+    /// <summary>Shortens "de" and "que" before a French name that begins with a vowel: "d’Okembe", "qu’Arrowden".</summary>
     private static void Elide(StringBuilder builder, int name)
     {
         if (name < 3 || !"AEIOUÉÈÊÎ".Contains(char.ToUpperInvariant(builder[name])) || builder[name - 1] != ' ' || builder[name - 2] != 'e') return;

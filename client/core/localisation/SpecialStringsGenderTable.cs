@@ -5,7 +5,10 @@ public sealed class SpecialStringsGenderTable
 
     public const string path = "Data/LocalisationDontMove/Special Gender Cases";
 
-    /// <summary>The target of texts that agree with a word, such as the name of a circuit. Without a word, their first variant is used.</summary>
+    /// <summary>
+    /// The gender target of texts that agree with a word, such as a circuit's name,
+    /// and not with a person. If no word is given, their first variant is used.
+    /// </summary>
     private const string Word = "Word";
 
     /// <summary>

@@ -14,7 +14,9 @@ public class UILocaliseLabel : Component
     private Label RichText => mRichText ??= Node.GetOrAdd<Label>();
 
     /// <summary>Shows the text of a key. If there is no such key, the key itself is shown.</summary>
-    /// <param name="about">The values for the text, or what it agrees with: see <see cref="Localisation.Localise(string, object)"/>.</param>
+    /// <param name="about">
+    /// The values for the placeholders, or the person or word whose gender the text follows.
+    /// </param>
     public void SetTextFromID(string key, object? about = null)
     {
         (mID, mAbout) = (key, about);

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Arithmetic for the client. Functions that the simulation has, too, are passed on to it.</summary>
+/// <summary>Arithmetic for the client. Functions that the simulation also has call the simulation's version.</summary>
 public static class MathsUtility
 {
     public const double squareMagnitudeThresholdForSafeNormalize = SimMathf.squareMagnitudeThresholdForSafeNormalize;
@@ -27,8 +27,8 @@ public static class MathsUtility
     public static float DistanceToRange(float value, float min, float max) => SimMathf.DistanceToRange(value, min, max);
 
     /// <summary>
-    /// Wraps an index round: after the maximum comes the minimum, and the other
-    /// way round. The value may be outside the range by one length of it at most.
+    /// Wraps an index round: after the maximum comes the minimum, and before the minimum the
+    /// maximum. The value may lie outside the range by at most the number of values in it.
     /// </summary>
     public static int Wrap(int value, int min, int max)
     {

@@ -1,6 +1,6 @@
 /// <summary>
-/// The client's random numbers. They come from the run's generator, unless the caller passes another one, so
-/// that the same seed repeats the run. If the bounds are the wrong way round, the result is always <c>max</c>.
+/// The client's random numbers. They come from one generator for the whole run of the game, unless the caller passes
+/// another one, so that the same seed repeats the run. If <c>min</c> is greater than <c>max</c>, <c>GetRandom</c> returns <c>max</c>.
 /// </summary>
 public static class RandomUtility
 {

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Names for people from one country. A file has a line for each list; <c>include</c> adds the lists of other files, and
-/// <c>women</c> has the endings of surnames that are different for women: <c>ov=ova</c>. The first ending that fits counts.
+/// Names for people from one country. In its file, each line begins with the name of a list. <c>include</c> adds the lists of
+/// other files. <c>women</c> lists surname endings that differ for women, such as <c>ov=ova</c>; the first one that fits is used.
 /// </summary>
 public sealed class CountryNamesObject
 {

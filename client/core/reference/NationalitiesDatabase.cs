@@ -1,4 +1,4 @@
-/// <summary>All nationalities. People are stored with the ID of theirs, which counts from 1.</summary>
+/// <summary>All nationalities. People are stored with the ID of their nationality; the first ID is 1.</summary>
 public sealed class NationalitiesDatabase
 {
     public const int NumEntries = 210;
@@ -34,7 +34,7 @@ public sealed class NationalitiesDatabase
         "AENNONAAMNNSEESSSSESEANSSSAOSSSESAAAEEEEAASSAEOAANOEESENAAAOSEOONAAOSE" +
         "SSOSNOMMSEENSEEEANNNOEASAEAASEEOAASAESAMAEESSASAONASSOAEESNMNSOEMSOSAA";
 
-    /// <summary>The numbers in the text keys of all entries, as runs: the first number, and how many follow one another.</summary>
+    /// <summary>The numbers in the text keys of all entries, as ranges: the first number, and how many follow in a row.</summary>
     private static readonly (int First, int Count)[] TextRuns =
     [
         (10000883, 8), (10011107, 1), (10000891, 19), (11000003, 1), (10000910, 2), (10000915, 1), (10000913, 2),

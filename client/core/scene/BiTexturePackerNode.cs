@@ -1,12 +1,12 @@
 using SkiaSharp;
 
-/// <summary>The area of a picture in an atlas, as shares of the atlas from 0 to 1.</summary>
+/// <summary>The area of an image in an atlas, as shares of the atlas's size from 0 to 1.</summary>
 public readonly record struct AtlasRect(double width, double height, double x, double y)
 {
     public (double U, double V) TransformUV(double u, double v) => (x + width * u, y + height * v);
 }
 
-/// <summary>A picture that is to be packed into the atlas.</summary>
+/// <summary>An image that is to be packed into the atlas.</summary>
 public sealed class PackableRectangle(double width, double height, int index)
 {
     public double width { get; } = width;
@@ -16,19 +16,19 @@ public sealed class PackableRectangle(double width, double height, int index)
     public AtlasRect atlasRect { get; internal set; }
 }
 
-/// <summary>Packs several pictures into one atlas. Each node is a free area, which is split in two until a picture fits exactly.</summary>
+/// <summary>Packs several images into one atlas. Each node is a free area, which is split in two until an image fits exactly.</summary>
 public sealed class BiTexturePackerNode(AtlasRect rect)
 {
     public BiTexturePackerNode[] children { get; private set; } = [];
     public AtlasRect rect { get; } = rect;
 
-    /// <summary>The index of the picture in this area; -1 if there is none.</summary>
+    /// <summary>The index of the image in this area; -1 if there is none.</summary>
     public int imageIndex { get; private set; } = -1;
     public bool isLeaf => children.Length == 0;
 
     public static BiTexturePackerNode CreateTextureNode(double width, double height) => new(new(width, height, 0, 0));
 
-    /// <returns>The node that holds the picture; null if it doesn't fit.</returns>
+    /// <returns>The node that holds the image; null if it doesn't fit.</returns>
     public BiTexturePackerNode? Insert(PackableRectangle uvRect)
     {
         if (!isLeaf) return children[0].Insert(uvRect) ?? children[1].Insert(uvRect);
@@ -46,7 +46,7 @@ public sealed class BiTexturePackerNode(AtlasRect rect)
     }
 }
 
-/// <summary>Shows a hundred pictures of random sizes packed into one, with dark lines between them.</summary>
+/// <summary>Shows a hundred rectangles of random sizes packed into one area, with dark lines between them.</summary>
 public sealed class TexturePackerTest : Graphic
 {
     private readonly List<PackableRectangle> _packed = [];

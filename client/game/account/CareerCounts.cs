@@ -42,7 +42,10 @@ public static class CareerCounts
             next == null ? "" : KindName((CosmeticType)next.rewardType), next != null && value >= next.amount, next == null);
     }
 
-    /// <summary>Gets the current statistics from the backend. Nothing depends on them, so this may fail.</summary>
+    /// <summary>
+    /// Gets the current statistics from the backend. If that fails, it
+    /// only logs a warning, and <paramref name="then"/> isn't called.
+    /// </summary>
     public static void Refresh(Action then)
     {
         var statistics = Game.instance.userStatisticsManager;

@@ -48,7 +48,7 @@ public sealed class PlayerProfileManager
     public static CosmeticType GetCosmeticType(Career.CosmeticItem item) =>
         Array.FindIndex(Catalogues, entry => entry.Type == item.ItemType.ToLowerInvariant()) is >= 0 and var type ? (CosmeticType)type : CosmeticType.Count;
 
-    // ---- Pictures that computer teams borrow ----
+    // ---- Profile pictures of computer teams ----
 
     private const int MAX_BOT_FB_IMAGES = 3;
     private readonly ProfileImagesAsset mFBProfileImages = new();
@@ -73,7 +73,8 @@ public sealed class PlayerProfileManager
     }
 
     /// <summary>
-    /// Returns the picture with this name, because the opponents in scripted races are always the same people; null if there is none.
+    /// Assigns the picture with this name to an opponent in a guided race,
+    /// who always has the same one; null if there is no such picture.
     /// </summary>
     public Sprite? AssignProfileImage(string spriteName) =>
         mFBProfileImages.GetImageIndex(spriteName) is >= 0 and var picture ? Assign(picture) : null;

@@ -61,7 +61,8 @@ public class VIPManager(IMembershipAccount account)
     public bool HasVIPToCollect() => HasVIPToken() && Left.Days != mVIPDayCollected;
 
     /// <summary>
-    /// Call to change the membership, because a new one counts other days. A reward that was already collected today isn't paid again.
+    /// Runs an action that changes the membership, and remembers whether today's reward was already collected.
+    /// The number of days left doesn't show that any more, because it changes with the membership.
     /// </summary>
     public void Change(Action change)
     {

@@ -84,7 +84,7 @@ public sealed class Leaderboards
     /// <summary>The rows of a leaderboard, without players whose value is below 0.</summary>
     public static List<Entry> FillLeaderboardTable(LeaderboardReply reply) => reply.Leaderboard.FindAll(static row => row.StatValue >= 0);
 
-    // ---- What the page shows ----
+    // ---- Rows ----
 
     public IReadOnlyList<LeaderboardTableEntry> GetRows(LeaderboardType type)
     {

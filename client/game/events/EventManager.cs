@@ -161,7 +161,7 @@ public sealed class EventManager
     public TimeSpan GetEventStartTimeSpan() => DateTimeUtility.Until(GetEventStartTime());
     public TimeSpan GetEventEndTimeSpan() => DateTimeUtility.Until(GetEventEndTime());
 
-    // ---- What is raced ----
+    // ---- Rules, teams and prizes ----
 
     public EventChampionshipData? GetEventChampionshipData() => mEventData == null ? null : GetEventChampionshipData(mEventData.data.id);
     public EventChampionshipData? GetEventChampionshipData(int eventID) => Array.Find(mLocalData.EventsChampionshipData, entry => entry.id == eventID);
@@ -230,7 +230,7 @@ public sealed class EventManager
         return race == null ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
     }
 
-    // ---- The board ----
+    // ---- The leaderboard ----
 
     public bool CanUpdateLeaderboards(bool force) =>
         force || mLastLeaderboardUpdateTime < 0 || Clock.RealTime - mLastLeaderboardUpdateTime >= leaderboard_duration_interval_sec;

@@ -108,7 +108,7 @@ public sealed partial class GmaManager
         SetBanState(kind, Now < state.VoteOpenTime ? VoteState.PreVoting : Now < state.VoteCloseTime ? VoteState.InVoting : VoteState.PostVoting);
     }
 
-    // ---- The week's course ----
+    // ---- The stages of a vote ----
 
     public void SetBanState(BanType kind, VoteState state)
     {
@@ -178,7 +178,7 @@ public sealed partial class GmaManager
     /// <summary>The page with the votes; null if it isn't open.</summary>
     private static GMAOverviewScreen? OpenPage => UIManager.InstanceExists ? UIManager.instance.currentScreen as GMAOverviewScreen : null;
 
-    // ---- What is banned ----
+    // ---- Banned strategies ----
 
     private static bool IsValid(PublicBanEvent? ban) => ban is { BannedPublicStratId.Length: > 0 };
     private static bool IsValid(T7BanEvent? ban) => ban is { LimitHit: false, BannedT7Strats.Length: > 0 } && Array.TrueForAll(ban.BannedT7Strats, pick => pick.BannedStratId is { Length: > 0 });
@@ -211,7 +211,7 @@ public sealed partial class GmaManager
             && (card.UnlockSeries < Series || card.UnlockSeries == Series && card.UnlockClass > (int)progress.highestClass))];
     }
 
-    // ---- For the pages ----
+    // ---- Data for the pages ----
 
     public bool IsCurrentBanValid(BanType kind) => kind == BanType.Public ? IsValid(mCurrentPublicBanEvent) : IsValid(mCurrentT7BanEvent);
     public VoteState GetCurrentVoteState(BanType kind) => mStateData[(int)kind].VoteState;
@@ -235,7 +235,7 @@ public sealed partial class GmaManager
     /// <summary>The strategy that the player has chosen to ban next week; empty if he hasn't chosen yet.</summary>
     public string PlayersNextBan => mNextT7BanEvent is { } next && mPlayerGmaData is { } own && own.LastSubmittedT7BanEnd == next.BanEndTime ? own.LastSubmittedT7Strat : "";
 
-    // ---- What the player does ----
+    // ---- The player's votes ----
 
     public void CheckCanSelectStratToBan()
     {
@@ -292,7 +292,7 @@ public sealed partial class GmaManager
     public static void DebugTick() => BackendCalls.Send(server => server.GMA_TICK(), blocksInput: true);
     public static void DebugValidateT7() => BackendCalls.Send(server => server.GMA_VALIDATE_T7(), blocksInput: true);
 
-    // ---- Notices ----
+    // ---- Messages to the player ----
 
     public static void ShowBannedStratEquippedPopup() => GenericConfirmationDialogBox.ShowReason(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, Texts.Ok);
 

@@ -47,7 +47,7 @@ public sealed class PlayerChampionship
         _ => currentSeries?.LowestClass ?? ChampionshipData.ChampionshipClass.Count,
     };
 
-    // ---- From and to the server ----
+    // ---- Requests to the server ----
 
     public void ProcessPlayerTitleData()
     {
@@ -92,7 +92,7 @@ public sealed class PlayerChampionship
             return;
         }
         Game.instance.inventoryManager.AddInventoryItems(result.Items);
-        // Every answer should contain the car's parts. If one doesn't, the old ones stay: otherwise the player would have none.
+        // Every reply should contain the car's parts. If one doesn't, keep the old parts; otherwise, the player would have none.
         if (result.CarParts != null) Game.instance.partsManager.SetPartsData(result.CarParts);
 
         var hadJoined = mChampionshipData?.HasJoinedSeries ?? false;

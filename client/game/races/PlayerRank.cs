@@ -67,7 +67,7 @@ public sealed class PlayerRank
         CacheCurrentEndGameRank();
     }
 
-    /// <summary>Finds the player's current rank: the highest one whose threshold his points exceed.</summary>
+    /// <summary>Finds the player's current rank: the highest one for which he has enough points.</summary>
     public void CacheCurrentEndGameRank()
     {
         if (endGameRankData is not { } ranks) return;

@@ -70,7 +70,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>The fee for the race that the team entered last; null once it was refunded.</summary>
     public PaidFee? paidFee { get; set; }
 
-    // ---- Slots ----
+    // ---- Start times ----
 
     public TimeSpan GetCalendarCountdownSeconds() => mNextChampionshipTime - Now;
     public TimeSpan GetExhibitionCountdownSeconds() => mNextExhibitionTime - Now;
@@ -185,7 +185,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void Update()
     {
         if (!Game.instance.stateManager.IsInState(EGameState.Frontend)) return;
-        // After the clock was set back, the next starts have to be computed again: otherwise there would be none until it is as late as before.
+        // If the clock was set back, compute the next starts again. Otherwise,
+        // no race would start until the clock shows the old time again.
         mIsClockSetBack = mLastUpdate - Now > TimeSpan.FromSeconds(1);
         mLastUpdate = Now;
         if (isInQueue && !mIsShowingCountdownDialog && Now >= mShowCountdownTime)
@@ -222,7 +223,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         listeners?.Invoke();
     }
 
-    // ---- In and out of the queue ----
+    // ---- Entering and leaving the queue ----
 
     /// <summary>Call when the fee is paid: from now on the team waits for the start.</summary>
     public void Enter(GameModes gameMode)
@@ -230,7 +231,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         MultiplayerClient.instance.data.SetGameMode(gameMode);
         Game.instance.player.playerChampionshipData.GoRacing();
         Game.instance.teamManager.ClearTeams();
-        // An earlier fee was refunded with this payment. Its notification would take the player out of this race.
+        // An earlier fee was refunded with this payment. Remove its notification, which would take the player out of this race.
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         AddToQueue();
     }
@@ -312,14 +313,15 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             PlayWithFriends.instance.lobbyManager.AskToLeave(this);
             return;
         }
-        // Some events lend drivers. For all other races the player's own need a contract, even if the game enters the race by itself.
+        // Some events lend drivers. In all other races the player's own drivers
+        // need a contract, even if the game enters the race by itself.
         var lent = gameMode == GameModes.Event && Game.instance.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
         if (!lent && !UIHomeScreenRaceButton.IsTeamReady()) return;
         PostRaceRewards.ShowPendingResult(() =>
         {
             mOnRaceFeePaidAction = onPaid;
             BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, blocksInput: true, priority: PlayFabUtils.Priority.High);
-            // Another event may have begun since the schedule was loaded. The player sees it while he waits, or after the backend has refused.
+            // Another event may have begun since the schedule was loaded, so load it again. The pages then show the new event.
             if (gameMode == GameModes.Event) Game.instance.eventManager.TryUpdateData(true);
             if (gameMode == GameModes.Exhibition) Game.instance.userDataManager.exhibitionData.Index = Game.instance.titleDataManager.GetDailyIndex();
         });

@@ -31,7 +31,10 @@ public sealed class AdvertRewardsManager
             : index == next ? AdvertRewardState.Ready : AdvertRewardState.Locked;
     }
 
-    /// <summary>Whether there is still a reward for watching an advert. Unless the configuration contains some, no page mentions them.</summary>
+    /// <summary>
+    /// Whether there is still a reward for watching an advert.
+    /// If the remote configuration has no such rewards, no page offers adverts.
+    /// </summary>
     public bool IsAnyAdRewardAvailable() => TryGetNextAdvertRewardDataEntry() != null;
     public bool CanWatchAdvert() => IsAnyAdRewardAvailable() && !IsQueued;
 

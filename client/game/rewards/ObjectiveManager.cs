@@ -82,7 +82,7 @@ public sealed class ObjectiveManager
     public TrainingResponse trainingObjective { get; private set; } = new();
     public bool isObjectivesLoaded => mHasLoadedDailyObjectives && mHasLoadedTrainingObjectives;
 
-    // ---- The day's tasks ----
+    // ---- Daily objectives ----
 
     /// <summary>Call when the backend has drawn the daily objectives. Types that this version doesn't know are left out.</summary>
     public void OnRollDailyObjectives(List<PlayerObjectiveData> drawn)

@@ -2,9 +2,9 @@ using Career;
 using Reason = TallyhornManager.VCEarningEvent;
 
 /// <summary>
-/// Rewards that the backend has granted. All of them pass through here: <c>Take</c> adds them
-/// to the player's currencies, materials, cosmetics, liveries, cars and cards, and returns
-/// what was new, so that it can be shown. Balances are taken from the backend's answer.
+/// Rewards that the backend has granted. The <c>Apply</c> methods add them to the player's
+/// currencies, materials, cosmetics, liveries, cars and cards, and return what was new, so
+/// that it can be shown. If the backend's reply contains a new balance, that is used.
 /// </summary>
 public sealed class Payout
 {
@@ -44,7 +44,7 @@ public sealed class Payout
     {
         var payout = new Payout();
         payout.Add(granted);
-        // The price has changed the balances, too, so the gains are taken from the contents instead.
+        // The balances have also changed by the price, so take the gains from the contents instead.
         Array.Clear(payout._gained);
         foreach (var vehicle in granted.Vehicles) payout.Add(vehicle);
         foreach (var reward in granted.Contents) payout.Add(reward, null);

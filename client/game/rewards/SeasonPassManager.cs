@@ -17,7 +17,7 @@ public sealed class SeasonPassManager
     public PlayerSeasonPassData? playerData { get; set; }
     public bool updatingSeasonPassData { get; private set; }
 
-    // ---- What the backend says ----
+    // ---- Data from the backend ----
 
     public void TryParseSeasonPassData()
     {
@@ -60,7 +60,7 @@ public sealed class SeasonPassManager
         });
     }
 
-    // ---- Its time ----
+    // ---- Start and end ----
 
     public bool HasEnded => mSeasonPassData is { state: SeasonPassData.State.Running } && Services.Current.Clock.UtcNow >= mEndTime;
 
@@ -69,7 +69,7 @@ public sealed class SeasonPassManager
     public TimeSpan GetSeasonPassStartTimeSpan() => DateTimeUtility.Until(GetSeasonPassStartTime());
     public TimeSpan GetSeasonPassEndTimeSpan() => DateTimeUtility.Until(GetSeasonPassEndTime());
 
-    // ---- Its levels ----
+    // ---- Levels and rewards ----
 
     public bool IsOpen => mSeasonPassData is { state: SeasonPassData.State.Running or SeasonPassData.State.Finished };
 

@@ -66,10 +66,10 @@ public sealed class StoreManager
     private void GetStoreData(string store, Action? onDone = null, bool insists = false) => PlayFabUtils.SendRequest(new GetStoreItemsRequest(store), reply =>
     {
         mSilentStores.Remove(store);
-        // Remove all items of this store first, because deals that have ended are missing from its answer.
+        // Remove all items of this store first, because deals that have ended are missing from the reply.
         foreach (var list in mStoreItems.Values) list.RemoveAll(item => item.storeID == reply.StoreId);
         foreach (var entry in reply.Store) Add(entry, reply.StoreId);
-        // The default store's items come first, whichever answer came last.
+        // The default store's items come first, whichever store was loaded last.
         foreach (var (section, list) in mStoreItems) mStoreItems[section] = [.. list.OrderBy(item => item.storeID != ShopRules.DefaultStore)];
         Changed?.Invoke();
         onDone?.Invoke();

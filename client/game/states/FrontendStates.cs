@@ -1,4 +1,4 @@
-/// <summary>The home screen and all that is reached from it.</summary>
+/// <summary>The state of the game outside races: the home screen and all pages that can be opened from it.</summary>
 public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateGroup.Frontend, goesBack: true)
 {
     public override void OnEnter(bool fromSave)

@@ -30,7 +30,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
         return true;
     }
 
-    /// <summary>Takes the player home and refunds his fee if the race couldn't be set up. Returns whether it did.</summary>
+    /// <summary>If the race couldn't be set up, takes the player home, refunds his fee, and returns true.</summary>
     protected static bool GiveUpWithoutTeams()
     {
         if (Host.preparationFailure is not { } reason) return false;

@@ -49,7 +49,10 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         EnterStatus(MatchmakingStatus.None);
     }
 
-    /// <summary>Whether the player has cancelled the search or is already elsewhere. Answers that arrive after that are ignored.</summary>
+    /// <summary>
+    /// Whether the player has cancelled the search or has left this state.
+    /// Replies that arrive after that are ignored.
+    /// </summary>
     private bool HasGivenUp => mMatchmakingStatus == MatchmakingStatus.Finished_CancelQueue || Game.instance.stateManager.currentState != this;
 
     private void EnterStatus(MatchmakingStatus inStatus)
@@ -80,7 +83,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         else EnterStatus(MatchmakingStatus.Finished_CancelQueue);
     }
 
-    // ---- The server ----
+    // ---- Logging in to the match server ----
 
     private void OnServerResolveSuccess() =>
         EnterStatus(Managers.serverLoginManager.hasPlayerLoggedToServers ? MatchmakingStatus.Finished_Success_JoinQueue : MatchmakingStatus.ServerLogin);

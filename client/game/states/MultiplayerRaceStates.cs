@@ -23,8 +23,8 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     }
 
     /// <summary>
-    /// Asks where the match is while its server doesn't answer. If only the player's own
-    /// connection is down, the match goes on, and he is back in it as soon as he is online.
+    /// While the match server doesn't answer, asks the backend whether the match still exists. If only the
+    /// player's own connection is down, the match goes on, and he is back in it as soon as he is online.
     /// </summary>
     private void AskAboutServer()
     {
@@ -35,13 +35,13 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     protected virtual bool IsLeaving => false;
 
     /// <summary>
-    /// Whether the player has already left this phase. A backend that can be reached again
-    /// answers all waiting requests at once, and the first answer may have taken him elsewhere.
+    /// Whether the player has already left this phase. When the backend can be reached again, it replies
+    /// to all waiting requests at once, and the first reply may have taken the player to another state.
     /// </summary>
     private bool IsLeft => IsLeaving || Game.instance.stateManager.currentState != this || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
 
     /// <summary>
-    /// Finds out what has become of the match. If the backend holds a fee to refund, the match
+    /// Asks the backend whether the match still exists. If there is a fee to refund, the match
     /// is lost, and the player goes home. If the match has ended without him or has moved to
     /// another server, the game restarts, which leads to the result or back into the match.
     /// </summary>

@@ -19,8 +19,8 @@ public sealed class TournamentLeaderboards
     private int mVersion;
 
     /// <summary>
-    /// Whether to show the newer leaderboard. Between two tournaments, that of the last
-    /// one is shown, which is the newer one until the next tournament's has been loaded.
+    /// Whether to show <see cref="Current"/>, not <see cref="Previous"/>. Between two tournaments, the leaderboard of the
+    /// last one is shown. It is in <see cref="Current"/> until the leaderboard of the next tournament has been loaded.
     /// </summary>
     private bool IsNewerShown => Game.instance.tournamentManager is { TournamentActive: true } || mVersion < Game.instance.tournamentManager.TournamentID;
     public Board Shown => IsNewerShown ? Current : Previous;

@@ -80,10 +80,10 @@ public sealed class TournamentManager
         if (mActive && mTournamentPlayerData is { } own && own.LastPlayedTournamentID != TournamentID) own.RacesResults.Clear();
     }
 
-    // ---- The day's turn ----
+    // ---- The daily reset ----
 
     /// <summary>
-    /// Notices the daily reset, and then asks the backend for the new day. If the machine was asleep at the reset, it asks at once.
+    /// Detects the daily reset, and then asks the backend for the new day. If the machine was asleep at the reset, it asks at once.
     /// </summary>
     public void Update()
     {
@@ -119,8 +119,8 @@ public sealed class TournamentManager
     }
 
     /// <summary>
-    /// Updates the open page for the new day, as soon as the backend has answered
-    /// all requests: many pages show what has changed, like the shop's goods.
+    /// Updates the open page for the new day, as soon as the backend has replied to
+    /// all requests, because many pages show things that change daily, like the shop.
     /// </summary>
     private static void ShowDayNotice()
     {
@@ -208,7 +208,7 @@ public sealed class TournamentManager
     public int GetBestResult() => GetPointsForPosition(1) + GetPointsForPosition(2);
     public int GetMaxAvailablePointsToCurrentDay() => GetBestResult() * (DayIndex + 1) * NUMBER_RACES_PER_DAY;
 
-    // ---- Where the player stands ----
+    // ---- The player's points and place ----
 
     private static TournamentLeaderboards Boards => Game.instance.tournamentLeaderboards;
 
@@ -264,7 +264,7 @@ public sealed class TournamentManager
     public int RacesRemaining => Balance.tournamentWaitTime is > 0 and var wait
         ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds - Balance.tournamentCrossoverBeforeTime) / wait) : 0;
 
-    // ---- Its shop ----
+    // ---- The tournament's shop ----
 
     public TournamentStoreEntry? longStore => mTournamentStoreData is { } now ? mLongStores.ElementAtOrDefault(now.longStoreID) : null;
     public TournamentStoreEntry? shortStore => mTournamentStoreData is { } now ? mShortStores.ElementAtOrDefault(now.shortStoreID) : null;

@@ -166,7 +166,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
 
     public static DriverStat GetSimStatType(DriverStats stat) => stat.ToSimStat();
 
-    // ---- Who he is ----
+    // ---- The driver himself ----
 
     public DriverBalanceData data => mData ?? Unknown;
     private static readonly DriverBalanceData Unknown = new() { Removed = true };

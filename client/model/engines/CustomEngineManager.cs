@@ -3,7 +3,7 @@ using SkiaSharp;
 
 /// <summary>
 /// Manages the custom engine, which an end-game team builds anew in every tournament cycle. The backend
-/// decides everything: each of its answers contains the whole engine, which replaces the old one.
+/// decides everything: each of its replies contains the whole engine, which replaces the old one.
 /// </summary>
 public sealed class CustomEngineManager
 {
@@ -18,7 +18,7 @@ public sealed class CustomEngineManager
     /// <summary>Falls from 1 to 0 while a page animates how the remaining time of a rushed research runs out; 0 otherwise.</summary>
     public static float RushLeft => (float)Math.Max(0, (Game.instance.customEngineManager.mRushedUntil - Clock.RealTime) / RushSeconds);
 
-    /// <summary>Raised after each answer of the backend has been applied.</summary>
+    /// <summary>Raised after each reply of the backend has been applied.</summary>
     public event Action? Changed;
 
     public CustomEngine? customEngine => Game.instance.userDataManager.customEngine;
@@ -43,7 +43,7 @@ public sealed class CustomEngineManager
     /// <summary>Clears the values read from the configuration, so that the new ones are read when they are needed.</summary>
     public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, mRosters) = (null, null, null);
 
-    // ---- This week's tree ----
+    // ---- This week's research tree ----
 
     /// <summary>The current tournament cycle and its day, counted from 0, by the backend's clock.</summary>
     public static TournamentData Today => TournamentClock.At(ServerTime.GetCurrentServerTime());
@@ -133,7 +133,7 @@ public sealed class CustomEngineManager
     /// </summary>
     public void TellAgain() => mUpdateBlocked = false;
 
-    // ---- Asking the backend ----
+    // ---- Requests to the backend ----
 
     public void BuildEngineUpgrade(int column, int index, Action? onDone = null) => Call(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }), onDone);
     public void RushEngineUpgrade() => Call(server => server.CustomEngine_Rush(), () => mRushedUntil = Clock.RealTime + RushSeconds);

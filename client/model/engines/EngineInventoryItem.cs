@@ -103,7 +103,7 @@ public sealed class EngineInventoryItem : InventoryItem
         mSelectedModesCar2 = car == 1 ? [.. choices] : new int[choices.Count];
     }
 
-    // ---- Figures ----
+    // ---- Values and levels ----
 
     /// <summary>Everything that the backend stores with the card.</summary>
     public EngineCardState state => mState;

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// The player's parts and the departments that build them. The backend decides everything: each of its answers brings
-/// the whole state, which replaces the old one.
+/// The player's parts and the departments that build them. The backend decides everything: each of its replies
+/// contains the whole state, which replaces the old one.
 /// </summary>
 public sealed class PartsManager
 {
@@ -86,10 +86,10 @@ public sealed class PartsManager
     /// <summary>The time until a part is finished; negative after that.</summary>
     public static TimeSpan GetBuildTimeRemaining(BuildingPart building) => ServerTime.GetCorrectedLocalTimeOffset(building.EndTime) - Services.Current.Clock.UtcNow;
 
-    /// <summary>Finished parts that the player hasn't been told about yet.</summary>
+    /// <summary>Finished parts about which the player hasn't been notified yet.</summary>
     public List<PartType> untoldParts { get; } = [];
 
-    /// <summary>Tells the player once about each finished part, even if it was finished during a race or while the game was closed.</summary>
+    /// <summary>Notifies the player once about each finished part, even if it was finished during a race or while the game was closed.</summary>
     public void Update()
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists) return;
@@ -109,7 +109,7 @@ public sealed class PartsManager
         }
     }
 
-    /// <summary>Remembers that the player knows about the finished part, so that he isn't told again.</summary>
+    /// <summary>Remembers that the player knows about the finished part, so that he isn't notified again.</summary>
     public void NoteTold(PartType part)
     {
         untoldParts.Remove(part);
@@ -123,7 +123,7 @@ public sealed class PartsManager
         carParts.ClearPreviewParts();
     }
 
-    // ---- Asking the backend ----
+    // ---- Requests to the backend ----
 
     /// <summary>
     /// Tells the backend that the cars have exchanged these parts, which the

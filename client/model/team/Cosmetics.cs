@@ -23,7 +23,7 @@ public sealed class CosmeticContainer
     public int IntID;
     public GameEnums.Rarity rarity;
 
-    /// <summary>The content of the item: the name of a picture, a text, or the number of a livery.</summary>
+    /// <summary>The content of the item: the name of an image, a text, or the number of a livery.</summary>
     public string data = "";
     public bool isVisible;
 }

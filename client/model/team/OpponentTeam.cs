@@ -131,8 +131,8 @@ public sealed class OpponentTeam : Team
     public string signedAs { get => field.Length > 0 ? field : teamName; private set; } = "";
 
     /// <summary>
-    /// Gives the team's badge and people the colours that set it apart in
-    /// this race; its cars only if <paramref name="alsoOnCars"/> is set.
+    /// Gives the team's badge and staff colours that no other team has in this
+    /// race. Its cars only get them if <paramref name="alsoOnCars"/> is set.
     /// </summary>
     public void Wear(string logoName, TeamColor colours, bool alsoOnCars)
     {
@@ -146,13 +146,13 @@ public sealed class OpponentTeam : Team
         if (mLiveryDataTeam is { } own && simTeamData is { } team) mLiveryDataTeam = own.For(own.VehicleID, team.GetTeamColor());
     }
 
-    // ---- What the backend tells ----
+    // ---- Data from the backend ----
 
     public void SetupProfileInfo(UserProfileInfo? info)
     {
         if (info == null) return;
         SetupLiveryFromItemId(info.LiveryID);
-        // Computer teams are known by their colours on the board and at their garages, so their cars have them, too.
+        // Standings and garages show a computer team in its own colours, so its cars get them, too.
         if (isBot) WearTeamColours();
         else
         {

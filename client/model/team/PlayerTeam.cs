@@ -65,7 +65,7 @@ public sealed class PlayerTeam : Team
         DriverContracts.InitDriverContract(driver1!, () => DriverContracts.InitDriverContract(driver2!, null));
     }
 
-    // ---- Telling the backend ----
+    // ---- Submitting the team ----
 
     public bool isSubmittingTeam => mIsSubmittingTeamToPlayFab || mIsSubmittingRaceTeamToPlayFab;
     public bool isSubmitting => isSubmittingTeam;
@@ -91,7 +91,8 @@ public sealed class PlayerTeam : Team
 
     private void OnTeamSubmitted(FunctionReply reply)
     {
-        // Reset this even if the backend has refused the team. Otherwise, code that waits for the end of this call would wait for ever.
+        // Reset this even if the backend has refused the team. Otherwise,
+        // code that waits until the team is submitted would wait for ever.
         mIsSubmittingTeamToPlayFab = false;
         if (PlayFabUtils.CheckForError(reply)) return;
         Debug.Log("Team submitted successfully.  Submitting Race Stats");
@@ -140,8 +141,8 @@ public sealed class PlayerTeam : Team
     public override string GetPlayfabID() => MultiplayerClient.instance.data.mPlayfabPlayerID;
 
     /// <summary>
-    /// The livery for the race that the team waits for. An event may lend it another
-    /// car; its own livery is <see cref="CarRenderManager.GetPlayerLiveryData"/>.
+    /// The team's livery in the next race, for which an event may lend it another car.
+    /// The livery that the player has chosen himself is <see cref="CarRenderManager.GetPlayerLiveryData"/>.
     /// </summary>
     public override LiveryPropertiesEntry? GetLiveryData() => EventTeams.HasTeamSelect
         ? CarRenderManager.instance.GetEventLivery() : EventTeams.InCarOfEvent(CarRenderManager.instance.GetPlayerLiveryData(), ref mLentCar);
@@ -195,7 +196,8 @@ public static class EventTeams
     public static ChampionshipRulesetData? Rules => Event is { } data ? Game.instance.titleDataManager.GetRules(data.ruleset) : null;
 
     /// <summary>
-    /// In an event for certain kinds of cars, a team with any other car is lent the newest one of these, in the team's own colours.
+    /// Returns the livery that a team uses in the event. If the event doesn't allow
+    /// the team's own car, it is lent the newest allowed one in the team's colours.
     /// </summary>
     /// <param name="lent">The livery that was lent last; it is used again if it still fits.</param>
     public static LiveryPropertiesEntry? InCarOfEvent(LiveryPropertiesEntry? own, ref LiveryPropertiesEntry? lent)

@@ -69,7 +69,7 @@ public abstract class Team : ITeamSubject
         foreach (var car in mCars) car.traits.SetupPreSessionTraits();
     }
 
-    // ---- The race that it takes part in ----
+    // ---- The current race ----
 
     public virtual void AddSimulationData(SimulationTeamData? simulationTeam)
     {
@@ -104,7 +104,7 @@ public abstract class Team : ITeamSubject
         (Q1, Q2) = (data.car1QualifyingPower, data.car2QualifyingPower);
     }
 
-    // ---- Figures ----
+    // ---- Stats ----
 
     /// <summary>The team as it is now, in the form that the rules shared with the backend need.</summary>
     public RaceTeam raceTeam => new(Game.instance.titleDataManager.career, mCars[0].ToRaceCar(CrewPitTime), mCars[1].ToRaceCar(CrewPitTime), Bonuses);

@@ -36,7 +36,7 @@ public sealed class TeamManager
     }
 
     /// <summary>Sets up a guided race of the tutorial, in which all opponents come from the configuration.</summary>
-    /// <exception cref="ArgumentOutOfRangeException">There are fewer teams than places.</exception>
+    /// <exception cref="ArgumentOutOfRangeException">The configuration has fewer than nine opponents.</exception>
     public void SetupTeams(List<TutorialSimTeamData> tutorialTeams)
     {
         var player = MultiplayerClient.instance.data.mPlayfabPlayerID;
@@ -104,8 +104,8 @@ public sealed class TeamManager
     }
 
     /// <summary>
-    /// Makes sure that all players have different colours. Each has the colours that go with his name, as on other pages,
-    /// or free ones if another team already has those. His cars get them only if another player has the same livery.
+    /// Gives all players different colours. Each gets the colours that other pages show for his name, or free ones
+    /// if another team already has those. His cars only get these colours if another player has the same livery.
     /// </summary>
     private void TellPlayersApart()
     {

@@ -44,7 +44,7 @@ public abstract class PlayWithFriends_Action : MatchStage
     protected PlayWithFriends_LobbyManager Manager { get; }
     protected long Room => Manager.manager.dataManager.GetGroupID();
 
-    /// <param name="timeout">After how many attempts without an answer the request ends; 0 for no limit.</param>
+    /// <param name="timeout">After how many attempts without a reply the request ends; 0 for no limit.</param>
     protected PlayWithFriends_Action(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType command, MessageType reply, float every = 2, int timeout = 0) : base(client)
     {
         Manager = manager;
@@ -52,7 +52,7 @@ public abstract class PlayWithFriends_Action : MatchStage
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = command, serverMessageTypes = [reply, MessageType.HUB_response_RequestAuth],
             sendMessageIntervalSeconds = every, timeoutMessageMaxCounter = timeout, timeoutHandler = OnTimeout,
-            // A server that was restarted and has lost the room only ever asks for a login. That counts as an answer, so there is a time limit, too.
+            // A server that was restarted and has lost the room only ever asks for a login. That counts as a reply, so there is a time limit, too.
             timeoutMaxTimeSec = timeout > 0 ? (timeout + 1) * every : 0,
             sendMessageHandler = type =>
             {

@@ -68,7 +68,7 @@ public sealed class PlayWithFriends_GroupManager
         mKickedPlayers.Clear();
     }
 
-    /// <summary>Forgets which names were requested, because a game that has started over gets no answers to earlier requests.</summary>
+    /// <summary>Forgets which names were requested, because a game that has been restarted gets no replies to earlier requests.</summary>
     public void AskAnew() => mDataCache.Forget();
 
     /// <param name="callback">Called once all members' names are known.</param>

@@ -289,7 +289,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
 /// <summary>
 /// Asks the server every five seconds for the state of the room. After
-/// five attempts without an answer, the game reconnects to the room.
+/// five attempts without a reply, the game reconnects to the room.
 /// </summary>
 public sealed class PlayWithFriends_StatusManager : MatchStage
 {

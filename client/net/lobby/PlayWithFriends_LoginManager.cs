@@ -136,7 +136,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
 
     private void FindServer(Action onTimeout)
     {
-        // The player may be on his way back into the room that he has just left, so he no longer says goodbye to it.
+        // The player may be on his way back into the room that he has just left, so stop telling its server that he has left.
         mGoodbyeLoop.Stop();
         var run = ++mAttempt;
         Client.data.SetGameMode(GameModes.PlayWithFriends);

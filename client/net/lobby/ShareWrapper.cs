@@ -1,7 +1,7 @@
 /// <summary>Invites friends to a race by a link.</summary>
 public static class ShareWrapper
 {
-    /// <summary>The address that opens a lobby in the game of whoever follows it.</summary>
+    /// <summary>The web address that opens a lobby in the game of the player who follows it.</summary>
     /// <param name="from">The id of the player who invites. A new player's game reports it to the backend.</param>
     public static string LobbyLink(string page, string code, string version, string from = "") =>
         $"{page}joinGroup={Uri.EscapeDataString(code)}&gameVersion={Uri.EscapeDataString(version)}{(from.Length > 0 ? $"&from={Uri.EscapeDataString(from)}" : "")}";

@@ -57,7 +57,7 @@ public sealed class MultiplayerVehicleData
         if (Game.instance.sessionManager.isSessionActive && !hasSeenChequeredFlag && !isRetired) sessionTime += GameTimer.simulationDeltaTime;
     }
 
-    // ---- As the race reports it ----
+    // ---- Updates from any race ----
 
     public void UpdateTyreSet(TyreSet.Compound inCompound, float inCondition)
     {
@@ -162,7 +162,7 @@ public sealed class MultiplayerVehicleData
 
     public void OnCrossingStartFinishLine() { }
 
-    // ---- Questions ----
+    // ---- Queries ----
 
     public Behaviour currentBehaviour => mCurrentBehaviour;
     public bool isRetired => mCurrentBehaviour == Behaviour.Retired;

@@ -97,7 +97,7 @@ public sealed class PathController
             Game.instance.sessionManager.GetGateTimer(gate)?.PostSessionTime(racing);
     }
 
-    // ---- How far ----
+    // ---- Distance round the lap ----
 
     public void SetDistanceOnTrackPath01(SimVector3 inPosition)
     {
@@ -141,8 +141,8 @@ public sealed class PathController
     public float lapLength => GetPath(PathType.Track).data.racingLineSpline.length;
 
     /// <summary>
-    /// How far round the lap a position is. In the pit lane the track beside
-    /// it counts; otherwise a leader who stops would seem to lap the field.
+    /// How far round the lap a position is, from 0 to 1. For a car in the pit lane this is the nearest
+    /// point of the track beside it; otherwise a leader who stops would seem to lap all others.
     /// </summary>
     public float CalculateDistanceOnTrackPath01(SimVector3 inPosition)
     {
@@ -190,7 +190,7 @@ public sealed class PathController
         CalculatePreviousAndNextGate(inPath, inPosition, ref inPath.previousGateId, ref inPath.nextGateId, inVehicle);
     }
 
-    /// <param name="inVehicle">A car in the pit lane is searched for only on the track beside it.</param>
+    /// <param name="inVehicle">If this car is in the pit lane, only the part of the track beside the pits is searched.</param>
     public static void CalculatePreviousAndNextGate(Path inPath, SimVector3 inPosition, ref int previous, ref int next, Vehicle? inVehicle)
     {
         var besidePits = inPath.pathType == PathType.Track && inVehicle != null && inVehicle.pathController.IsOnPitlanePath();
@@ -199,7 +199,7 @@ public sealed class PathController
             : SimPathController.FindGatesAround(inPath.data, inPosition);
     }
 
-    /// <summary>The gate that is <paramref name="offset"/> places further on, up to one lap.</summary>
+    /// <summary>The gate that comes <paramref name="offset"/> gates after the given one; at most one lap further on.</summary>
     public static PathData.Gate OffsetGateFromGate(PathData.Gate inGate, int offset, List<PathData.Gate> inGates) =>
         inGates.IndexOf(inGate) is >= 0 and var index ? inGates[PathUtility.WrapIndex(index + offset, inGates.Count)] : inGate;
 

@@ -83,13 +83,13 @@ public sealed class RacingVehicle : Vehicle
         sessionTraits?.SimulationUpdate();
     }
 
-    // ---- Against the leader ----
+    // ---- Laps behind the leader ----
 
     public int GetLapsBehindLeader() => mLapsBehindLeader;
 
     /// <summary>
-    /// Counts the laps that the leader is ahead. Lap and distance aren't reported at the same moment,
-    /// so near the line the number would flicker: a new one has to hold for a while before it counts.
+    /// Counts the laps that the leader is ahead. Lap and distance aren't reported at the same moment, so near
+    /// the line the number would flicker: a new one is only shown after it has stayed the same for a while.
     /// </summary>
     private void CountLapsBehindLeader()
     {
@@ -100,7 +100,7 @@ public sealed class RacingVehicle : Vehicle
         else if ((mOtherLapsFor += GameTimer.deltaTime) > holds) mLapsBehindLeader = laps;
     }
 
-    // ---- The team's race, should it end like this ----
+    // ---- What the team would get if the race ended now ----
 
     private IEnumerable<RacingVehicle> Team =>
         Game.instance.sessionManager.standings.Where(other => other.driver.GetSimTeamData() == driver.GetSimTeamData());

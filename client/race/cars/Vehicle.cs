@@ -60,7 +60,10 @@ public abstract class Vehicle
         (mVisualVehicle, mVisualVehicleManager) = (null, null);
     }
 
-    /// <param name="between">Where to draw the car: a position interpolated between two simulation steps, because some frames take more steps than others and the car has to move evenly.</param>
+    /// <param name="between">
+    /// Where to draw the car: a position interpolated between two simulation steps. The car has
+    /// to move evenly, although the simulation takes more steps in some frames than in others.
+    /// </param>
     public void SetPosition(SimVector3 inPosition, SimVector3? between = null)
     {
         position = inPosition;
@@ -81,8 +84,8 @@ public abstract class Vehicle
         var (sin, cos) = MathF.SinCos(inHeading * MathF.Tau);
         var way = mQueuedPositions;
         way[0].Ahead = new(sin, 0, cos);
-        // A car that was just placed counts as having always pointed this way.
-        // Otherwise the next samples would jerk it round, and the camera behind it.
+        // A car that was just placed is treated as if it had always pointed this way.
+        // Otherwise it would turn with a jerk, and so would the camera behind it.
         for (var i = 1; i < Samples; i++)
             if (way[i].Ahead == default) way[i].Ahead = way[0].Ahead;
         var ahead = SmoothAhead();
@@ -147,7 +150,7 @@ public abstract class Vehicle
         return b + (c - b) * (t * t * (3 - 2 * t)) + (from * (1 - t) - to * t) * (t * (1 - t));
     }
 
-    /// <summary>The mean direction over the same time as the position: otherwise the nose would come round a corner later than the car.</summary>
+    /// <summary>The mean direction, over the same time as the position: otherwise the car would turn too early or too late.</summary>
     private Vector3 SmoothAhead()
     {
         var (sum, time) = (Vector3.Zero, 0f);

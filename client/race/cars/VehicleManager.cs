@@ -1,4 +1,4 @@
-/// <summary>The cars of the current race. Car i is car i of the simulation, too.</summary>
+/// <summary>The cars of the current race. They have the same indexes as in the simulation.</summary>
 public sealed class VehicleManager
 {
     public enum Visuals { Create, DontCreate }

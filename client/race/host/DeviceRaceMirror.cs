@@ -2,8 +2,8 @@ using SimulationLibrary;
 using ClientCar = RacingVehicle;
 
 /// <summary>
-/// Shows a race that is simulated on this machine: steps it, copies its state onto the game's cars, and hands it the
-/// player's orders. Car i here is car i there.
+/// Runs a race that is simulated on this machine: advances the simulation, copies its state to the game's
+/// cars, and passes it the player's orders. Cars have the same indexes in the game and in the simulation.
 /// </summary>
 /// <param name="simulation">Returns the current simulation: each race creates a new one.</param>
 public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRaceOrders
@@ -47,7 +47,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         if (hasNewFlag) Session.UpdateStandings();
     }
 
-    // ---- What moves: every frame ----
+    // ---- In every frame: positions and speeds ----
 
     public void FrequentUpdate()
     {
@@ -85,7 +85,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         CopyTimes(from, to);
     }
 
-    // ---- What can be read: twice a second ----
+    // ---- Twice a second: the values that displays show ----
 
     public void RegularUpdate()
     {

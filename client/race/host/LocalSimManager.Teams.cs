@@ -20,7 +20,7 @@ public sealed partial class LocalSimManager
     /// <summary>Whether the simulation has received the teams, their performance data and the grid.</summary>
     public bool dataReadyForSim { get; private set; }
 
-    /// <summary>The error that keeps the race from starting; null if there is none. The caller leads the player back home.</summary>
+    /// <summary>The error that keeps the race from starting; null if there is none. The game then returns to the home screen.</summary>
     public string? preparationFailure { get; private set; }
 
     private static string PlayerID => MultiplayerClient.instance.data.mPlayfabPlayerID;
@@ -38,7 +38,7 @@ public sealed partial class LocalSimManager
         preparationFailure = reason;
     }
 
-    // ---- The field ----
+    // ---- The opponents ----
 
     public void PrepareTeams()
     {
@@ -68,7 +68,7 @@ public sealed partial class LocalSimManager
         areTeamsPrepared = true;
     }
 
-    // ---- Their figures ----
+    // ---- Performance data ----
 
     public void FetchTeamRaceStats()
     {

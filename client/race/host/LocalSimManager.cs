@@ -23,7 +23,7 @@ public sealed partial class LocalSimManager
     /// <summary>The current race if it is a quick race; null in a career.</summary>
     public QuickRace? quickRace { get; private set; }
 
-    /// <summary>Whether the current race is one of a newcomer's guided races, which are dry and leave nothing to luck.</summary>
+    /// <summary>Whether the current race is one of the guided races for new players, which are always dry.</summary>
     public bool isTrial { get; private set; }
 
     /// <summary>The quick race to run next; null for a race of the career.</summary>
@@ -139,7 +139,7 @@ public sealed partial class LocalSimManager
 
     // ---- Without the player ----
 
-    /// <summary>Seconds, far more than the slowest lap takes: a car that is still driving then won't finish.</summary>
+    /// <summary>Far more than the slowest lap takes: a race that lasts longer than this per lap won't end any more.</summary>
     private const float LongestLap = 600;
     private const float Frame = SimGameTimer.baseSimulationDeltaTime;
 

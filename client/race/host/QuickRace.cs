@@ -3,8 +3,8 @@ using Career;
 public enum QuickRaceWeather { Any, Dry, Rain }
 
 /// <summary>
-/// A race without fee, reward or place in any table: any circuit, any length, against a made-up field. It runs through
-/// the same steps as a race of the career.
+/// A single race on any circuit and of any length, against generated teams. It costs nothing and brings neither
+/// rewards nor points. It runs through the same steps as a race of the career.
 /// </summary>
 public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickRaceWeather Weather = QuickRaceWeather.Any)
 {
@@ -26,7 +26,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
         .MaxBy(curve => LocalRedisCache.ReadWeatherCurve(curve).trackWaterCurve.Evaluate(0));
     private int? _wetCurve;
 
-    /// <summary>The balance data for this number of laps.</summary>
+    /// <summary>The balance data for a race of this number of laps: for the whole session, and for the tyres.</summary>
     public (byte[] Session, byte[] Tyres) GetSessionLength()
     {
         var design = SimContent.CreateConfig(new((ECircuit)Circuit, Layout, Length) { Laps = Laps }).simulationDesignData;

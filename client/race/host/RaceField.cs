@@ -13,7 +13,7 @@ public interface ILocalRaceField
 
     void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure);
 
-    /// <summary>Fetches the teams' figures as the JSON that the simulation reads.</summary>
+    /// <summary>Fetches the teams' performance data as the JSON that the simulation reads.</summary>
     void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure);
 
     void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The opponents in a newcomer's guided races. They come from the configuration; the grid is worked out here.</summary>
+/// <summary>The opponents in the guided races for new players. They come from the configuration; the grid is worked out here.</summary>
 public sealed class TrialRaceField : ILocalRaceField
 {
     private readonly List<TutorialSimTeamData> _teams = Game.instance.titleDataManager.GetTutorialSimTeams(Game.instance.tutorialManager.sessionTutorialId);
@@ -38,7 +38,7 @@ public sealed class TrialRaceField : ILocalRaceField
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
         MainThread.Post(() => onReply(TrialRace.Qualify(_figures, (id, car) => Boost(Array.Find(request.players, player => player.playfabID == id), car))));
 
-    /// <summary>The qualifying power that a car's tyres add. Other teams take what their crew would pick.</summary>
+    /// <summary>The qualifying power that a car's tyres add. Other teams get the tyres that their crew would pick.</summary>
     internal static int Boost(PlayfabQualifyingPlayerData? team, int car)
     {
         var tyre = (car == 0 ? team?.tyreA : team?.tyreB) ?? 0;

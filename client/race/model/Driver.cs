@@ -22,7 +22,7 @@ public sealed class Driver : Person, IPerson, ISessionDriver
     public bool IsPlayersDriver() => mTeamData != null && mTeamData == Game.instance.player.team.simTeamData;
     public TeamColor GetTeamColor() => mTeamData!.GetTeamColor();
 
-    // ---- As texts speak of drivers ----
+    // ---- How texts refer to the driver ----
 
     /// <summary>The last name; if a driver of another team shares it, its three letters and the team's name.</summary>
     public string nameInRace

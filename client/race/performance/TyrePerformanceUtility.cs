@@ -1,7 +1,7 @@
 /// <summary>How well slicks, intermediates and wets cope with water, and which are best for the start.</summary>
 public static class TyrePerformanceUtility
 {
-    /// <returns>How well the tread works: 1 at its best, falling to 0 with less and with more water.</returns>
+    /// <returns>How well the tread works: 1 with the amount of water that suits it best, down to 0 with less or more water.</returns>
     public static float GetPerformanceForSurfaceWater(Tread inTread, float inNormalizedWater) =>
         TyrePerformance.GetPerformanceForSurfaceWater(inTread, inNormalizedWater);
 

@@ -118,12 +118,12 @@ public sealed class TyreSet : SimTyreSet
 
     public void SetConditionText(Label? label) => GameUtility.SetOptionalText(label, $"{(int)(GetCondition() * 100 + 0.5f)}%");
 
-    // ---- How far they last on the player's cars ----
+    // ---- How far tyres last on the player's cars ----
 
     public float GetMaxDistanceBase() =>
         highPerformanceRange.maxDistance + mediumPerformanceRange.maxDistance + lowPerformanceRange.maxDistance;
 
-    /// <summary>How much further the tyres go thanks to a smooth driver and the right traits.</summary>
+    /// <summary>The factor by which the tyres last longer, depending on the driver's smoothness and on traits.</summary>
     public float GetTyreWearModifier(int inCarIndex)
     {
         var team = Game.instance.player.team;

@@ -27,7 +27,7 @@ public sealed class DesignDataManager
     public void LoadRankData() => matchmakingData ??= MatchmakingDesignData.Read(GetText("Matchmaking_DesignData.json"));
     public static void LoadGenericDesignData() => DesignData.instance.LoadGenericDesignData(GetGenericDesignDataBytes());
 
-    // ---- Documents ----
+    // ---- Files ----
 
     private static byte[] GetBytes(string name) =>
         AssetBundleManager.instance.GetAsset<byte[]>(name, AssetBundleNames.SIM_BALANCE_DATA) ?? SimContent.GetFile(name);
@@ -68,7 +68,7 @@ public sealed class DesignDataManager
             GetTrackDesignData(inCircuit, inLayout), length?.Tyres ?? GetTrackTyresDesignData(inCircuit, inLayout));
     }
 
-    // ---- Questions about what is loaded ----
+    // ---- The loaded data ----
 
     public static FuelDesignData GetFuelData() => DesignData.instance.carPerformance.fuel;
     public static TyreDesignData GetTyreData() => DesignData.instance.tyreData;

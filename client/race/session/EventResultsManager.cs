@@ -9,7 +9,7 @@ public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInvento
     public readonly int vehicleServerID = inVehicle.id, racePoints = inPoints;
     public int racePosition;
     public readonly int qualifyingPosition = Game.instance.sessionManager.eventResultsManager.GetQualifyingPosition(inVehicle);
-    /// <summary>The gap to the winner as the standings showed it at the flag; empty for eliminated cars.</summary>
+    /// <summary>The gap to the winner as the standings showed it at the finish; empty for eliminated cars.</summary>
     public readonly string gap = inVehicle.vehicleData switch
     {
         { isRetired: true } => Localisation.Localise(Texts.Retired),
@@ -154,7 +154,7 @@ public sealed class EventResultsManager
     public RaceResultDriverEntry GetRaceResult(int inIndex) => mDriverResults[inIndex];
     public RaceResultDriverEntry? GetBestResultForTeam(Team inTeam) => ResultsOf(inTeam).MinBy(entry => entry.racePosition);
 
-    // ---- Summaries of a team: car 0, car 1 ----
+    // ---- Lists with one value for each of a team's two cars ----
 
     public List<string> GetDriverIds(Team team) => [.. Cars01(car => GetRaceResult(team, car)?.driverCard?.itemId ?? "")];
     public static List<string> GetStrategyIds(Team team) => [.. Cars01(car => team.GetCar(car).strategy?.itemId ?? "")];

@@ -26,7 +26,7 @@ public sealed class QualifyingManager
     public int GetTyreQualifyingBoost(Compound inCompound) => mTyreQualifyingData.Find(entry => entry.compound == inCompound).qualifyingPower;
 }
 
-/// <summary>A disc that laps the map while the grid is found.</summary>
+/// <summary>A disc that stands for a car and drives round the map while qualifying goes on.</summary>
 public sealed class QualifyingVehicle : Component
 {
     private const float Height = 0.1f;

@@ -1,7 +1,7 @@
 /// <summary>
-/// Loads and unloads what a race needs besides the menus: pages, circuit and cars. Call
-/// <see cref="Begin"/> to get ready for a race and <see cref="Drop"/> when back in the menus, at
-/// any time, even while the other one is still at work. Nobody else loads or unloads any of it.
+/// Loads and unloads what a race needs besides the menus: pages, circuit and cars. Call <see cref="Begin"/>
+/// to get ready for a race, and <see cref="Drop"/> when the player is back in the menus. Both can be called at
+/// any time, even while the other one is still running. No other code loads or unloads these things.
 /// </summary>
 public sealed class RaceAssets
 {
@@ -27,7 +27,7 @@ public sealed class RaceAssets
     private static bool IsQuiet => UI is { isLoadingScreens: false, isUnloadingScreens: false } && (IsCovered || UI is { isChangingScreen: false, isScreenFadeActive: false });
 
     /// <summary>Loads what is missing, spread over many frames.</summary>
-    /// <param name="circuit">Null if only the match server will say which; call again then.</param>
+    /// <param name="circuit">Null while the match server hasn't chosen the circuit yet. Call again when it has.</param>
     public void Begin(Circuit? circuit, UIScreenSet.Type pages = UIScreenSet.Type.Simulation)
     {
         // A circuit that has been raced on still shows the marks of that race.
@@ -58,7 +58,7 @@ public sealed class RaceAssets
     private IEnumerator<Wait> UnloadPages()
     {
         yield return Wait.Frame;
-        // The race's memory is free now, and the screen change still hides the pause that this takes.
+        // Returns the race's memory to the system. That takes a moment, which the screen change still hides.
         if (World.Current.HasWindow) SystemMemory.GiveBack();
         yield return Wait.Until(() => IsQuiet);
         foreach (var set in RacePages) UI.UnloadScreenSet(set);

@@ -74,7 +74,7 @@ public sealed partial class SessionManager
     public IRaceView view => mView ??= new(this);
     private LiveRaceView? mView;
 
-    // ---- With the game ----
+    // ---- Start and end ----
 
     public void Start()
     {
@@ -235,7 +235,7 @@ public sealed partial class SessionManager
     public void SetEndCondition(EndCondition inCondition) => mEndCondition = inCondition;
     public void SetMatchUniqueID(string inMatchUUID) => mMatchUniqueID = inMatchUUID;
 
-    // ---- What the race tells ----
+    // ---- Updates from the race ----
 
     public void UpdateSessionTime(int inLap, int inLapCount, float inNormalizedSessionTime)
     {
@@ -338,7 +338,7 @@ public sealed partial class SessionManager
 
     public void SetSessionEnding() { }
 
-    // ---- Questions ----
+    // ---- Queries ----
 
     public RacingVehicle? GetLeader() => mStandings.Count > 0 ? mStandings[0] : null;
 

@@ -29,7 +29,7 @@ public sealed class SessionTimer
     public void OnUpdate(RacingVehicle inVehicle)
     {
         var data = inVehicle.vehicleData;
-        // When the clock for reported states is set back a little, a lap may seem to begin twice.
+        // The lap number is sometimes corrected, so it can fall and rise again. The lap must not be added twice then.
         if (data.currentLap > mCurrentLap)
             lapData.Add(new() { number = mCurrentLap = data.currentLap, gapToLeader = gapToLeader, position = inVehicle.mStandingsPosition });
         // In an online race, a lap is counted seconds before its time is reported.

@@ -77,7 +77,7 @@ public sealed partial class CircuitScene : Component
 
     public TeamPitGarage GetGarageForSafetyCar() => mGeometry.GetGarageForSafetyCar();
 
-    // ---- Run-offs ----
+    // ---- Crash lanes ----
 
     public int ValidCrashLanesCount() => mGeometry.ValidCrashLanesCount();
     public bool HasCrashLanes() => mGeometry.HasCrashLanes();
@@ -85,7 +85,7 @@ public sealed partial class CircuitScene : Component
     public PathDataComponent? GetRandomCrashLane(out int outIndex, Vehicle? inVehicle, int inLaneIndex) =>
         mGeometry.GetRandomCrashLane(out outIndex, null!, inLaneIndex);
 
-    // ---- What there is to see ----
+    // ---- What is drawn ----
 
     public void SimulationUpdate() => ShowFinish();
 
@@ -108,7 +108,7 @@ public sealed partial class CircuitScene : Component
 /// <summary>Tells the engine how each circuit's scene is built.</summary>
 public static class CircuitScenes
 {
-    /// <summary>Call once the list of circuits is loaded.</summary>
+    /// <summary>Call this after the list of circuits was loaded.</summary>
     public static void Register()
     {
         foreach (var circuit in Game.instance.circuitManager.circuits)

@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// A race as displays read it, wherever it runs: on this machine, on a match server, or in a test.
-/// All values are current when they are read. Only orders to the player's cars change the race.
+/// A race as displays read it, wherever it runs: on this machine, on a match server, or in a test. All values
+/// are up to date whenever they are read. Displays can only change the race by giving orders to the player's cars.
 /// </summary>
 public interface IRaceView
 {
@@ -152,7 +152,7 @@ public interface ICarView
     /// <summary>0 empty, 1 full.</summary>
     float FuelLevel { get; }
 
-    /// <summary>Laps of fuel more, or less, than the rest of the race needs.</summary>
+    /// <summary>The fuel that will be left at the end of the race, in laps; negative if it won't last.</summary>
     float FuelDelta { get; }
     bool IsFuelLocked { get; }
 
@@ -199,10 +199,10 @@ public interface ICarOrders
     /// <summary>Which engine modes the car has.</summary>
     IReadOnlyList<EngineMode> EngineModes { get; }
 
-    /// <summary>Calls the car in. Without tyres, repair and fuel it only drives through.</summary>
+    /// <summary>Calls the car to the pits. Without new tyres, repair and fuel it only drives through the pit lane.</summary>
     void Pit(Compound? tyres, bool repair, float? fuelLaps);
 
-    /// <summary>The share of the lap from which on a call to the pits comes too late for this lap.</summary>
+    /// <summary>The point of the lap, from 0 to 1, after which a call to the pits comes too late for this lap.</summary>
     float LastPitCall { get; }
 
     /// <summary>Whether the car has passed the pit entry, so that a call counts for the next lap.</summary>
@@ -237,7 +237,7 @@ public interface ICarOrders
     /// <summary>How many laps a new set of this compound lasts.</summary>
     float GetTyreLaps(Compound compound);
 
-    /// <summary>Seconds per lap that a set costs in this condition, 0 to 1.</summary>
+    /// <summary>Seconds per lap that a car loses on a set of tyres in this condition, which is from 0 (worn out) to 1 (new).</summary>
     float GetTyreTimeCost(Compound compound, float condition);
 
     /// <summary>The car's condition after the crew has mended it.</summary>

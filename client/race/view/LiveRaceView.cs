@@ -102,7 +102,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public float? GapToBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false, hasCrossedStartLine: true } } ? Apart(car.timer.gapToBehind) : null;
 
         /// <summary>
-        /// The size of a gap in seconds, at least 0.1: a car that has just been passed seems level until the gap is measured again.
+        /// The size of a gap in seconds, at least 0.1: until the gap is measured again, a car that was just passed would seem to be level.
         /// </summary>
         private static float Apart(float gap) => Math.Max(Math.Abs(gap), .1f);
 
@@ -144,7 +144,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public void Follow()
         {
-            // While the winner is shown, the camera would leap there and back.
+            // While the winner is shown, following another car would make the camera jump there and back.
             if (Game.instance.sessionManager.view.WinnerToSee() is { } winner && winner != this) return;
             if (App.IsActive() && car.visualVehicle != null) App.instance.sessionCameraManager?.SetTarget(car, true);
         }
@@ -174,12 +174,12 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public int TankLaps => Data.fuel.fuelTankLapCountCapacityInt;
 
         /// <summary>
-        /// If the player had to restart his game on the way to the pits, the
-        /// ordered stop isn't known any more. A stop for new tyres is assumed then.
+        /// If the player restarted his game while the car was on its way to the pits, the
+        /// game no longer knows the ordered stop. It then assumes a stop for new tyres.
         /// </summary>
         public float PitTime => Data.totalPitTime > 0 ? Data.totalPitTime : ExpectPitTime(tyres: true, repair: false);
 
-        /// <summary>A match server reports the time only for an ordered stop; before that, the crew's own time counts.</summary>
+        /// <summary>A match server reports the time only for an ordered stop. Before that, the crew's usual time is used.</summary>
         public float ExpectPitTime(bool tyres, bool repair) => Game.instance.sessionManager.raceOrders?.ExpectPitTime(car.id, tyres, repair)
             ?? StopCost.Expect(_crewTime ??= Game.instance.player.team.raceTeam.GetPitTime(car.carID), tyres, repair, car.sessionTraits);
 

@@ -20,8 +20,8 @@ public readonly struct NextStop(IRaceView race, ICarView car)
         && SessionStrategy.IsTimeToPit(Lap, race.LapCount, car.LapsBehindLeader);
 
     /// <summary>
-    /// How many laps the leader is ahead, since the weather follows the leader's
-    /// progress. Measured by the time gap: by distance it would change with every corner.
+    /// How many laps the leader is ahead of the car, because weather forecasts go by the leader's progress.
+    /// It is calculated from the time gap: calculated from the distance, it would change in every corner.
     /// </summary>
     private float Lead => car.LastLapTime > 0 ? (car.GapToLeader ?? 0) / car.LastLapTime : 0;
 

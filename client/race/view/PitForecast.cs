@@ -1,8 +1,8 @@
 /// <summary>The time that a car loses by driving through the pit lane instead of staying on the track.</summary>
 /// <param name="Cost">Seconds lost in the pit lane if a car drove through now, without any work.</param>
 /// <param name="Entry">Where the pit lane leaves the track, as a share of the lap.</param>
-/// <param name="UsualCost">The cost while the field races at full speed.</param>
-/// <param name="SlowFor">How many more laps a safety car holds the field back.</param>
+/// <param name="UsualCost">Seconds lost in the pit lane while all cars race at full speed.</param>
+/// <param name="SlowFor">For how many more laps a safety car slows all cars down.</param>
 public readonly record struct PitLaneView(float Cost, float Entry, float Exit, float UsualCost, float SlowFor)
 {
     /// <summary>Seconds that a stop of another team is assumed to take, including the time lost by standing still.</summary>
@@ -15,7 +15,7 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
         var lane = new PitLaneView(usual, At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID), usual, 0);
         if (!race.IsHeldBack || MeanSpeed(race) is not (> 0 and var now)) return lane;
 
-        // While the whole field is slow, a stop costs less. At first the cars are still braking, so the speed limit counts where they are faster.
+        // While all cars are slow, a stop costs less. At first they are still braking, so their speed is assumed not to exceed the limit.
         var seconds = float.MaxValue;
         if (race.Flag != RaceFlag.SafetyCar)
         {
@@ -52,7 +52,7 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     public static float WorkOn(ICarView car) => car.Orders is not { } orders ? UsualWork
         : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime : orders.ExpectPitTime(tyres: true, repair: false);
 
-    /// <summary>Seconds that a car in the lane is still going to lose there.</summary>
+    /// <summary>Seconds that a car in the pit lane is still going to lose there.</summary>
     public float RestOf(ICarView car)
     {
         var (left, work) = (Math.Clamp(Wrap(Exit - car.LapProgress) / Wrap(Exit - Entry), 0, 1), WorkOn(car));
@@ -71,10 +71,10 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>How many laps the other teams are assumed to plan ahead.</summary>
     private const int Foreseen = 3;
 
-    /// <summary>Seconds that a car loses behind slower ones. In trials, stops that won back less than that lost places.</summary>
+    /// <summary>Seconds that a car loses in traffic after a stop. In test races, stops that gained less than this lost places.</summary>
     private const float Traffic = 3;
 
-    /// <summary>Seconds until a car that has been served is out of the way, and the next one stands in its place.</summary>
+    /// <summary>Seconds until a car whose stop is over has left its pit box, and the next car stands there.</summary>
     private const float MakesRoom = 1.7f;
 
     /// <param name="work">Seconds for the crew; null for the ordered work, or else for new tyres.</param>
@@ -83,7 +83,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         var lane = race.PitLane;
         var queue = WaitForCrew(race, car);
         var seconds = lane.CostFor(car) + (work ?? PitLaneView.WorkOn(car)) + queue;
-        // Until the first gaps are measured, all cars count as level.
+        // Until the first gaps are measured, all gaps count as 0.
         var comesOut = (car.GapToLeader ?? 0) + seconds + LostOnTheWay(car, lane);
         var (position, carBehind, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
@@ -126,8 +126,8 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     private static float CostOf(PitLaneView lane, ICarView car) => lane.CostFor(car) + PitLaneView.WorkOn(car);
 
     /// <summary>
-    /// Whether the tyres don't last the next lap. If that is the last one, they may fall short by what costs less
-    /// than a stop. If one more follows, they have to last both, because nobody stops for the last lap alone.
+    /// Whether the car needs new tyres, because its own don't last the next lap. If that is the last lap, it only needs them
+    /// if driving on costs more than a stop. If one more lap follows, its tyres have to last both: nobody stops for one lap.
     /// </summary>
     private static bool WearsOut(IRaceView race, PitLaneView lane, ICarView car)
     {
@@ -142,8 +142,8 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     }
 
     /// <summary>
-    /// Whether the next lap already needs another tread, and changing to it
-    /// wins back the time of the stop within the laps that can be foreseen.
+    /// Whether the next lap already needs another tread, and changing to it gains
+    /// more time than the stop costs, within the laps that a team plans ahead.
     /// </summary>
     private static bool HasWrongTyres(IRaceView race, PitLaneView lane, ICarView car)
     {
@@ -152,7 +152,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         return laps > 0 && stop.TreadsAfter(1).Best != tread && stop.TreadsAfter(laps).LossOf(tread) > CostOf(lane, car) + Traffic;
     }
 
-    /// <summary>The forecast in words, as the pit wall tells it to the player.</summary>
+    /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>
     public string Say()
     {
         var words = Localisation.Localise(Behind == null ? Texts.RadioStopLead : Position > LastSafe ? Texts.RadioStopKnockout : Texts.RadioStopCost, new StringVariableParser

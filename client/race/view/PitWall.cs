@@ -1,6 +1,6 @@
 /// <summary>
-/// The team's advice on its cars' tyres, for buttons, displays and voices. Most of them ask in every frame, so it is worked
-/// out again only when the car has moved on or its situation has changed, and replaced only where that makes a difference.
+/// The team's advice on when its cars should change tyres, for buttons, displays and radio. Most of them ask in every frame, so the
+/// advice is only worked out again when the car has moved on or its situation has changed, and only replaced if it really differs.
 /// </summary>
 public sealed class PitWall(IRaceView race)
 {
@@ -29,7 +29,7 @@ public sealed class PitWall(IRaceView race)
 /// <param name="Later">If the car doesn't stop then: the lap at whose end it stops instead, and for which tyres; null if it doesn't stop again.</param>
 public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int Lap, Compound Tyres)? Later)
 {
-    /// <summary>Seconds. A driver who would lose more than that by stopping now is told to wait.</summary>
+    /// <summary>A driver who would lose more than this many seconds by stopping now is told to wait.</summary>
     private const float Noticed = 2;
 
     /// <summary>Whether the car loses more by driving on than by stopping at the next chance.</summary>
@@ -38,8 +38,8 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     public bool CanWait => Wins < -Noticed;
 
     /// <summary>
-    /// Seconds. Distance, wear and gaps are reported at different moments,
-    /// so the advice would swing between two options that differ by less.
+    /// The number of seconds by which new advice must differ to replace the old one. Distance, wear and gaps are
+    /// reported at different moments, so without this limit the advice would change back and forth.
     /// </summary>
     private const float Hysteresis = .5f;
 
@@ -52,26 +52,26 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     public bool NeedsOtherTread(ICarView car) => IsDue && TyreSet.GetTread(Tyres) != TyreSet.GetTread(car.Tyres);
 
     /// <summary>
-    /// Laps. Tyres that fall short are only mentioned this close to the flag, because
-    /// much can change before, and only if they fall short by more than this.
+    /// A driver whose tyres won't last to the finish is only warned in the last laps (this many), because much
+    /// can change before, and only if the tyres miss more than this part of a lap.
     /// </summary>
     private const float LastOnes = 2, Felt = .05f;
 
-    /// <summary>Whether the car won't stop again although its tyres, in this driving style, don't last to the flag.</summary>
+    /// <summary>Whether the car won't stop again, although its tyres don't last to the finish in this driving style.</summary>
     public bool EndsShort(IRaceView race, ICarView car, DrivingStyle style)
     {
         var left = race.LapCount - car.LapsBehindLeader - car.Lap - car.LapProgress;
         return Later == null && !IsDue && !car.IsGoingToPit && left < LastOnes && car.TyreCondition / car.Orders!.GetWearPerLap(style) < left - Felt;
     }
 
-    /// <summary>The advice not to stop yet, in words, as the pit wall tells it to the player.</summary>
+    /// <summary>The advice not to stop yet, as a sentence for the player.</summary>
     public string SayWait()
     {
         if (Later is not { } stop) return Localisation.Localise(Texts.RadioStayToFlag);
         return Localisation.Format(Texts.RadioStayOut, stop.Lap, TyreSet.GetNameKey(stop.Tyres));
     }
 
-    /// <summary>Says from which lap on the track needs these tyres; null if it already does.</summary>
+    /// <summary>A sentence that says from which lap on the track needs these tyres; null if it already does.</summary>
     public static string? SayChange(IRaceView race, Compound tyres)
     {
         var (tread, now) = (TyreSet.GetTread(tyres), TreadCosts.On(race.TrackWater).Best);
@@ -83,16 +83,16 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     public static PitAdvice For(IRaceView race, ICarView car)
     {
         var (orders, lane, stop) = (car.Orders!, race.PitLane, new NextStop(race, car));
-        // No more wear than that of the neutral style: a driver who attacks can change
-        // to it, which costs tenths of a second per lap, while a stop costs ten seconds.
+        // Assumes no more wear than in the neutral style: a driver who attacks can change to that
+        // style, which costs some tenths of a second per lap, while a stop costs about ten seconds.
         var wear = Math.Min(orders.GetWearPerLap(car.DrivingStyle), orders.GetWearPerLap(DrivingStyle.Neutral));
         var work = orders.ExpectPitTime(tyres: true, repair: false);
         var plan = new TyrePlan(orders.TyreOffer, orders.GetTyreLaps, orders.GetTyreTimeCost, Math.Max(1, stop.LapsAfter), stop.WaterAfter, lane, work);
-        // A stop comes at the end of a lap, and after the last one there is nothing left to gain.
+        // Stops come at the end of a lap, and after the last lap there is nothing left to gain.
         if (stop.LapsAfter <= 0) return new(float.MinValue, stop.Lap, plan, null);
         var (lasts, left) = (1 / wear, car.TyreCondition / wear - stop.Way);
         var stay = plan.StayOut(car.Tyres, lasts, left);
-        // Measured in full races: of the stops for the last lap alone that promised less than this, three in four lost time and a place.
+        // Tested in full races: of the stops for a single last lap that promised a smaller gain, three in four lost time and a place.
         var haste = stop.LapsAfter == 1 || car.Stops > 0 && lasts - left < 1.5f ? TyrePlan.WorthComingBack : 0;
         var wins = stay.Seconds - haste - lane.CostFor(car) - work - PitForecast.WaitForCrew(race, car) - plan.SecondsFrom(0);
         return new(wins, stop.Lap, plan, stay.Laps < stop.LapsAfter ? (stop.Lap + stay.Laps, plan.FirstFrom(stay.Laps)) : null);

@@ -1,13 +1,16 @@
 /// <summary>
-/// Finds the tyres that take the least time for a race or the rest of it, considering the grid, wear, water and stops.
-/// All recommendations in the game come from here; traffic, fuel and what the others do are left to the player.
+/// Finds the tyres with which a race, or the rest of it, takes the least time. Considers the place on the grid, wear, water and
+/// stops, but not traffic, fuel and the other cars: those are left to the player. All recommendations in the game come from here.
 /// </summary>
 public sealed class TyrePlan
 {
     /// <summary>At how many points of a lap the time lost to wear and water is calculated, because both change within a lap.</summary>
     private const int Samples = 4;
 
-    /// <summary>The share of the seconds in the balance data that tyres and water really cost a car. Measured, like the next one.</summary>
+    /// <summary>
+    /// The time that tyres and water really cost a car, as a share of the
+    /// seconds in the balance data. Measured in test races, like the next value.
+    /// </summary>
     private const float TyreCostFactor = .95f;
 
     /// <summary>
@@ -17,19 +20,19 @@ public sealed class TyrePlan
     private const float FeltOnFinished = 1.7f;
 
     /// <summary>
-    /// Seconds that a stop has to gain. In the rain or near other cars it costs about that much more than the pit lane and the work.
+    /// Seconds that a stop has to gain to be recommended. In rain or traffic, it costs about this much more than the pit lane and the work.
     /// </summary>
     public const float WorthAStop = 1;
 
     /// <summary>
-    /// Seconds that a stop has to gain on top if it changes tyres that are
-    /// only one lap old: nobody trusts a pit wall that calls him back at once.
+    /// Additional seconds that a stop has to gain if it changes tyres that are only one lap
+    /// old: players wouldn't trust a team that calls a car back right after its stop.
     /// </summary>
     public const float WorthComingBack = 3;
 
     /// <summary>
-    /// Seconds that a point of qualifying power is worth: .19 for the greater
-    /// distance from further back on the grid, the rest for the cars ahead.
+    /// Seconds that one point of qualifying power gains in the race: .19 because the
+    /// car starts further ahead on the grid, the rest because fewer cars are in its way.
     /// </summary>
     private const float WorthOfPower = .3f;
 
@@ -39,14 +42,14 @@ public sealed class TyrePlan
     private readonly float _stopCost;
 
     /// <summary>
-    /// Seconds that each tread loses because of water on the track, by lap. Laps through the pits count as
-    /// well, because the cost of the pit lane is measured against cars that lose this time on the track.
+    /// Seconds that each tread loses because of water on the track, by lap. They also count on laps that end in the
+    /// pits, because the cost of the pit lane is the difference to cars that stay on the track and lose this time there.
     /// </summary>
     private readonly TreadCosts[] _water;
 
     /// <summary>
-    /// By lap and compound: the seconds from this lap to the flag if it begins
-    /// on a new set of the compound, and for how many laps that set stays on.
+    /// For each lap and compound: the seconds from this lap to the finish if the lap is
+    /// begun on a new set of this compound, and for how many laps that set stays on the car.
     /// </summary>
     private readonly (float Seconds, int Laps)[,] _stints;
 
@@ -82,7 +85,7 @@ public sealed class TyrePlan
             }
         }
 
-        // A slow start holds a car up for most of the first lap, so the water at the start counts on it, too.
+        // A car that starts slowly is held up for most of the first lap, so the water at the start affects that whole lap.
         TreadCosts TreadsAt(float lap) => power != null && lap < 1
             ? TreadCosts.On(waterAt(lap)) * lap + TreadCosts.On(waterAt(0)) * (1 - lap) : TreadCosts.On(waterAt(lap));
     }
@@ -109,7 +112,8 @@ public sealed class TyrePlan
     }
 
     /// <summary>
-    /// The seconds from the pit entry to the flag for a car that drives past it, and for how many more laps its tyres then stay on.
+    /// The seconds from the pit entry to the finish for a car that doesn't stop on
+    /// this lap, and for how many more laps it then keeps its tyres.
     /// </summary>
     /// <param name="lasts">How many laps the fitted tyres last when they are new.</param>
     /// <param name="left">How many of those laps are left at the end of this one.</param>
@@ -119,7 +123,7 @@ public sealed class TyrePlan
         return (stint.Seconds + FinishedCost(fitted, lasts, lasts - left - laps, laps), stint.Laps);
     }
 
-    /// <summary>Finds the best number of laps to leave a set on, and what the race then costs.</summary>
+    /// <summary>Finds for how many laps a set should stay on the car, and how many seconds the rest of the race then costs.</summary>
     /// <param name="haste">The extra cost of a stop after only one lap.</param>
     private (float Seconds, int Laps) Keep(Compound set, float[,] wear, int first, float haste)
     {
@@ -136,7 +140,7 @@ public sealed class TyrePlan
     }
 
     /// <summary>The seconds that wear costs, by the age of the set in laps, and by whether the lap ends in the pits (1) or not (0).</summary>
-    /// <param name="from">Where on its first lap the set begins to wear, as a share of the lap.</param>
+    /// <param name="from">The point of the first lap at which the set is fitted, from 0 to 1.</param>
     private float[,] Wear(Compound set, float lasts, float used, float from)
     {
         var costs = new float[_best.Length, 2];
@@ -148,7 +152,7 @@ public sealed class TyrePlan
         return costs;
     }
 
-    /// <summary>The seconds that wear costs on a lap of which the tyres drive only a part.</summary>
+    /// <summary>The seconds that wear costs on a part of a lap.</summary>
     private float WearCost(Compound set, float lasts, float used, float laps)
     {
         var sum = 0f;
@@ -156,7 +160,7 @@ public sealed class TyrePlan
         return TyreCostFactor * sum / Samples + FinishedCost(set, lasts, used, laps);
     }
 
-    /// <summary>The seconds added on the part of the lap that the tyres don't last.</summary>
+    /// <summary>The additional seconds on the part of a lap for which the tyres are already worn out.</summary>
     private static float FinishedCost(Compound set, float lasts, float used, float laps) =>
         FeltOnFinished * Math.Clamp(used + laps - lasts, 0, laps) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
 

@@ -23,7 +23,7 @@ public sealed class AttackModeChevron : Component
             : (mPosition + transform.Forward * CircuitScene.distanceBetwenChevrons, mRotation);
     }
 
-    /// <param name="inTime">From 0 to 1; then it starts again from its own place.</param>
+    /// <param name="inTime">The progress of the movement, from 0 to 1. At 1 the arrow returns to its own position.</param>
     public void OnUpdate(float inTime)
     {
         if (inTime >= 1)

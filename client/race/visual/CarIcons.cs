@@ -2,14 +2,14 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>
-/// Plates with the race position over cars that would be too small to see. In
-/// a crowd, plates move to the side of the road and keep a line to their car.
+/// Small plates that show the race positions of cars that are too far away to be seen. If cars are
+/// close together, their plates move to the side of the road, with a line from each plate to its car.
 /// </summary>
 public sealed class CarIcons : Graphic
 {
     private const float Width = 25, Height = 20, Own = 1.4f, Step = 13, Farthest = 14, Gap = 3, Timeout = .7f, FadeSeconds = .2f;
 
-    /// <summary>How much of the picture the race display covers at the left, at the top and at the bottom.</summary>
+    /// <summary>How much of the screen the race display covers at the left, at the top and at the bottom.</summary>
     private const float CoveredLeft = 256, CoveredTop = 72, CoveredBottom = 136;
 
     private sealed class Plate
@@ -22,7 +22,7 @@ public sealed class CarIcons : Graphic
         /// <summary>Whether the name is on the left of the plate, because there is no room on the right.</summary>
         public bool LooksBack;
 
-        /// <summary>How visible the name is, 0 to 1, and for how many seconds there has been room for it.</summary>
+        /// <summary>The opacity of the name, and for how many seconds there has been room for it.</summary>
         public float NameShown, RoomFor;
     }
 
@@ -55,7 +55,7 @@ public sealed class CarIcons : Graphic
         if (_order.Count == 0 && !IsShowing) return;
         IsShowing = _order.Count > 0;
 
-        // The first cars in this order get the places nearest to the road: the player's, then the rival's, then those in front.
+        // Cars that come first in this order get the positions nearest to the road: the player's cars, the rival's, then the leaders.
         _order.Sort(static (a, b) => Rank(a).CompareTo(Rank(b)));
         _occupied.Clear();
         FindCovers();
@@ -72,7 +72,7 @@ public sealed class CarIcons : Graphic
 
     private static int Rank(VisualVehicle car) => 100 * (3 - car.layer) + (car.vehicle is RacingVehicle racing ? racing.mStandingsPosition : 0);
 
-    /// <summary>Finds where a car is on the canvas, and which direction leads off the road there; false if the car is out of sight.</summary>
+    /// <summary>Finds where a car is on the screen, and which direction leads off the road there. False if it is out of sight.</summary>
     private bool Aim(Camera camera, VisualVehicle car)
     {
         var (position, size) = (car.Node.Transform.Position, Node.Rect.Size);
@@ -89,7 +89,7 @@ public sealed class CarIcons : Graphic
 
     private static float NameWidth(Plate plate) => plate.Name.Length == 0 ? 0 : Lettering.Font(700, 18).MeasureText(plate.Name) + 18;
 
-    /// <summary>A plate keeps its place beside the road as long as that is free, and looks for a nearer one now and then.</summary>
+    /// <summary>Positions a plate. It stays where it is while nothing else is there, but sometimes moves nearer to the road.</summary>
     private void MakeRoom(Plate plate)
     {
         if (!IsFree(plate, plate.Wanted) || Clock.Time > plate.ComesBack)
@@ -120,7 +120,10 @@ public sealed class CarIcons : Graphic
         return box.Left > CoveredLeft && box.Top > CoveredTop && box.Right < size.X && box.Bottom < size.Y - CoveredBottom && !_covered.Exists(cover => cover.IntersectsWith(box));
     }
 
-    /// <summary>A name stays on its side while it has room there, and returns only after a moment: otherwise it would flicker in a crowd.</summary>
+    /// <summary>
+    /// Shows a car's name on the left or right of its plate, if there is room. A hidden name
+    /// only returns after a moment: otherwise it would flicker where cars are close together.
+    /// </summary>
     private void MakeRoomForName(Plate plate)
     {
         if (plate.Name.Length == 0) return;

@@ -28,8 +28,8 @@ public sealed partial class CircuitScene
     public Vector3 attackModePosition { get; private set; }
     public bool attackModeVisible { get; private set; }
 
-    /// <summary>Builds the scenery of a layout piece by piece, out of sight.</summary>
-    /// <param name="alone">Whether to use this core only: without a window, frames pass faster than other cores can work.</param>
+    /// <summary>Builds the scenery of a layout step by step, over many frames, while it isn't shown yet.</summary>
+    /// <param name="alone">Whether to work on this thread only. Without a window, frames pass too fast to wait for other threads.</param>
     internal IEnumerator<Wait> BuildVisual(int layout, bool alone)
     {
         SetTrackLayout(layout, false);
@@ -76,7 +76,7 @@ public sealed partial class CircuitScene
 
     private EnvironmentManager AddEnvironment(Venue venue)
     {
-        // The light is set when the node is switched on, so that comes last.
+        // Activating the node sets the light, so that has to come last.
         var node = new Node("Environment", Node, active: false);
         var manager = node.Add<EnvironmentManager>();
         manager.Venue = venue;
@@ -147,7 +147,8 @@ public sealed partial class CircuitScene
     }
 
     /// <summary>
-    /// Draws the grid with a car, unseen, once in each weather that this race can have, so that all shaders are ready when it changes.
+    /// Draws the grid with a car into a hidden image, once in each kind of weather that this race can
+    /// have, so that all shaders are compiled before the weather changes.
     /// </summary>
     partial void RehearseWeather()
     {
@@ -158,7 +159,7 @@ public sealed partial class CircuitScene
         else while (steps.MoveNext()) { }
     }
 
-    /// <summary>Draws one picture per frame, so that the rest of the game doesn't stop.</summary>
+    /// <summary>Draws one image per frame, so that the game doesn't stop.</summary>
     private IEnumerator<Wait> Rehearse(Venue venue, TrackProfile track)
     {
         var cars = CarRenderManager.instance;
@@ -171,7 +172,7 @@ public sealed partial class CircuitScene
         camera.Node.Transform.LookAt(track.Along(-20, 0));
         var getsWet = !Game.IsActive() || Game.instance.sessionManager.mEventDetails?.weather.HasAnyWater() != false;
         foreach (var (weather, water) in getsWet ? [(0, 0), (0.4f, 0.4f), (1, 1), (1, 0)] : new[] { (0f, 0f), (1, 0) })
-            // In the reach of the sun's shadows, beyond it, and on the map.
+            // Three views use different shaders: near the camera with shadows, further away without them, and on the map.
             foreach (var (isShaded, map) in new[] { (true, 0f), (false, 0), (false, 1) })
             {
                 camera.Shadows = isShaded;
@@ -190,7 +191,8 @@ public sealed partial class CircuitScene
             }
         camera.Node.Destroy();
         car.Node.Destroy();
-        // Loading the circuit and its shaders took far more memory than the race needs, and right now nothing moves on screen.
+        // Loading the circuit and its shaders took far more memory than the race needs. Return
+        // it now, while nothing moves on screen, because that takes a moment.
         SystemMemory.GiveBack();
     }
 

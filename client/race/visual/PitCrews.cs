@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The people who wait at a team's box for a car that comes in, and work on it while it stands.</summary>
+/// <summary>The people at each team's pit box. They wait there for a car that comes in, and work on it during its stop.</summary>
 public sealed class PitCrews : Component
 {
     /// <summary>Where each crew member works, in metres from the middle of the car: x to its right, z towards its nose.</summary>
@@ -61,7 +61,7 @@ public sealed class PitCrews : Component
                 continue;
             }
             expected[team] = true;
-            // The crew is out of the car's way as soon as it rolls.
+            // The crew steps back as soon as the car starts to roll.
             var isServed = Vector3.DistanceSquared(at, mBoxes[team].At) < 2.2f && car.visualVehicle.shownSpeed < rolls;
             if (isServed && !stands[team])
             {

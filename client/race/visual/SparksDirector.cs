@@ -1,4 +1,4 @@
-/// <summary>Lets sparks fly where cars touch the road, now and then, and often enough where the player looks.</summary>
+/// <summary>Now and then lets sparks fly from under a car that the camera sees, and regularly from the car that it follows.</summary>
 public sealed class SparksDirector
 {
     private const int maxSparkEffects = 2, minSparksUntilPlayer = 4, maxSparksUntilPlayer = 8;

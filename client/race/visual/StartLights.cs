@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The five red lamps on the bridge over the start line, and how far their sequence has come.</summary>
+/// <summary>The five red lamps on the bridge over the start line. They go on one by one; when all go out, the race starts.</summary>
 public sealed class StartLights : Component
 {
     public const int lampCount = 5;
@@ -11,7 +11,7 @@ public sealed class StartLights : Component
     private SpotRenderer mGlow = null!;
     private int mLit;
 
-    /// <summary>Seconds since the first frame on the grid; null before it, and from some six seconds after the start on.</summary>
+    /// <summary>Seconds since the first frame on the grid. Null before that, and again some six seconds after the start.</summary>
     public float? passed { get; private set; }
 
     /// <param name="inLineAhead">The direction in which the cars start.</param>

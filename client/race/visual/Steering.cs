@@ -2,21 +2,21 @@ using System.Numerics;
 using PathType = PathController.PathType;
 
 /// <summary>
-/// Drives a car on screen to where the race reports it. In the simulation cars are points, which move back and forth from step to step
-/// and pass through each other. So the reported position counts only along the road. Across it, the car keeps to its line, or beside
-/// it where others need room, and moves there only as it rolls: no car slides or turns on the spot, however low the frame rate.
+/// Decides where a car is drawn. In the simulation, cars are points that jump back and forth and pass through each other. So only their
+/// position along the road is used. Across the road, the car follows its racing line, or moves beside it to make room for others. It
+/// only moves sideways while it rolls forward, so that no car slides or turns on the spot, however low the frame rate.
 /// </summary>
 public sealed class Steering
 {
     /// <summary>Metres from the middle of a car to its rear axle, which trails behind, and the radius of its tightest turn.</summary>
     private const float axle = 0.7f, minTurnRadius = 4;
 
-    /// <summary>Seconds that a car needs to get to another line.</summary>
+    /// <summary>Seconds that a car needs to move sideways to another line.</summary>
     private const float laneChangeSeconds = 0.1f;
 
     /// <summary>
-    /// Metres between the middles of two cars side by side and one behind
-    /// the other, and the distance at which they begin to make that room.
+    /// The distances to keep between the middles of two cars that are side by side, and that are one behind the
+    /// other, in metres; and how much earlier than that they begin to move apart.
     /// </summary>
     private const float beside = 4, behind = 5.9f, approachDistance = 30;
 
@@ -59,7 +59,7 @@ public sealed class Steering
         foreach (var car in cars) car.steering.Steer(car.Node.Transform);
     }
 
-    /// <param name="car">Its node is where the race has put it or, while the race stands still, where it was last shown.</param>
+    /// <param name="car">Its node is at the position that the race reports or, during a pause, where the car was last drawn.</param>
     private void Follow(VisualVehicle car, TrackProfile track)
     {
         const float far = 30;
@@ -76,7 +76,7 @@ public sealed class Steering
         (var right, mGuides.Off, mGuides.Line, mGuides.Lane) = track.Locate(position, nearest);
         (mRight, mAlong) = (new(right.X, 0, right.Y), nearest * track.Spacing + Vector2.Dot(position - track.Middle[nearest], track.Forward[nearest]));
         if (isPut) (mPath, mSide, mLean, mBack, last) = (path, mGuides.Off, 0, 0, mGuides);
-        // The line that the car follows moves sideways itself, and differently on each path.
+        // The line that the car follows isn't straight, so the car moves sideways with it. Each path has its own line.
         var bend = Guide(mGuides, path) - Guide(last, path);
         if (path != mPath) mLean += (Guide(mGuides, mPath) - Guide(last, mPath) - bend) / distance;
         mPath = path;
@@ -129,12 +129,13 @@ public sealed class Steering
         const float gives = 0.25f;
         if (!one.IsOnRoad || !other.IsOnRoad) return;
         var ahead = Ahead(one, other, lap) + (other.speed - one.speed) * laneChangeSeconds;
-        // Negative for cars that are far apart: they may still change sides, and neither has to leap back to its line when the other is gone.
+        // Shrinks with the distance, and is negative for cars that are far apart, so that
+        // neither has to jump back to its line when the other one is out of reach.
         var room = beside * Math.Min(1, (behind + approachDistance - MathF.Abs(ahead)) / approachDistance);
         var side = other.mSide < one.mSide ? -1 : 1;
         var missing = room - (other.mWanted - one.mWanted) * side;
         if (missing <= 0) return;
-        // In small steps: otherwise, where there isn't enough room, the last pairs would take it all.
+        // Move in small steps: otherwise, where there isn't enough room for all, the last pairs would take it.
         one.Want(one.mWanted - side * missing * gives);
         other.Want(other.mWanted + side * missing * gives);
     }

@@ -48,7 +48,7 @@ public sealed class VisualVehicle : Component
     private static SessionCameraController? Controller => App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
     private RacingVehicle? Racing => vehicle as RacingVehicle;
 
-    /// <param name="liveries">The livery pictures of all cars in this race.</param>
+    /// <param name="liveries">The livery textures of all cars in this race.</param>
     public void OnStart(Vehicle inVehicle, LiveryPictures liveries)
     {
         (vehicle, mLiveries) = (inVehicle, liveries);
@@ -77,14 +77,14 @@ public sealed class VisualVehicle : Component
 
     private static Career.LiveryPropertiesEntry? GetLivery(Driver inDriver) => Game.instance.teamManager.GetTeamByID(inDriver.GetSimTeamData()!.teamID)?.GetLiveryData();
 
-    /// <summary>The player's car looks as in his garage: its numbers, and its own sponsors until somebody signs.</summary>
+    /// <summary>The player's cars look as in his garage, with the same numbers and sponsors. Other cars get higher numbers.</summary>
     private static CarPaint GetPaint(int inID, Driver inDriver)
     {
         var isOwn = inDriver.IsPlayersDriver();
         return CarRenderManager.instance.GetPaint(GetLivery(inDriver), inID % 2 + 1 + (isOwn ? 0 : (inID / 2 + 1) * 9), isOwn ? CarRenderManager.SignedSponsor : TrackSigns.Sponsor(inID / 2 * 3 + 1));
     }
 
-    /// <summary>Starts on a car's shape and livery on other cores, so that the grid doesn't wait for one car after the other.</summary>
+    /// <summary>Starts to build a car's meshes and livery on other cores, so that the grid needn't wait for each car in turn.</summary>
     public static void Prepare(int inID, Driver inDriver, LiveryPictures inLiveries)
     {
         var (manager, livery) = (CarRenderManager.instance, GetLivery(inDriver));
@@ -160,7 +160,7 @@ public sealed class VisualVehicle : Component
     {
         if (Controller is not { } controller) return;
         var near = (CarLockCameraBehaviour)controller.GetBehaviour(SessionCameraController.Behaviour.CarLock);
-        // While the camera moves up or down, its current distance counts, not the one it is going to have.
+        // While the camera moves up or down, use its current distance, not the one at the end of the movement.
         if (controller.isTransitioning && controller.type is (SessionCameraController.Behaviour.CarLock or SessionCameraController.Behaviour.Static))
             ShowCarModel(!near.UsesIcons(Vector3.Distance(controller.Node.Transform.Position, controller.targetPosition)), false);
         else if (controller.type == SessionCameraController.Behaviour.CarLock) ShowCarModel(!near.useIcons, false);

@@ -50,7 +50,7 @@ public sealed class VisualVehicleManager
                 car.layer = racing.driver.IsPlayersDriver() ? 3 : Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { isRival: true } ? 2 : 1;
     }
 
-    /// <summary>A disc for the qualifying map.</summary>
+    /// <summary>Creates a disc that stands for a car on the qualifying map.</summary>
     public QualifyingVehicle CreateQualifyingVehicle() => new Node("QualifyingCar", mCarContainer).Add<QualifyingVehicle>();
 
     public void DestroyCar(VisualVehicle inCar)

@@ -1,6 +1,6 @@
 using PathType = PathController.PathType;
 
-/// <summary>Comments on the race in single lines: in each frame it compares the race with the frame before, and announces what is new.</summary>
+/// <summary>Writes the commentary on the race, one line at a time. In each frame it compares the race with the previous frame.</summary>
 public sealed class CommentaryManager
 {
     public enum Source
@@ -15,7 +15,7 @@ public sealed class CommentaryManager
     private const int playerDriverCount = 2;
     private const float ResultSeconds = 1.5f;
 
-    /// <summary>Seconds for which a line can be read. Other news waits for that long, and is told if it is still true.</summary>
+    /// <summary>Seconds for which a line can be read. Most other news waits until then, and is announced if it is still true.</summary>
     private const float ReadsIn = 1.5f;
 
     private static readonly Dictionary<Source, string[]> commentaryEntries = new()
@@ -40,11 +40,11 @@ public sealed class CommentaryManager
 
     public event NewCommentaryEntry? OnNewCommentaryEntry;
 
-    // What was last seen of each car of the race …
+    // The last known state of each car in the race …
     private Behaviour[] mVehicleBehaviours = [];
     private bool[] mVehicleOutOfFuel = [];
 
-    // … and of each of the player's two.
+    // … and of each of the player's two cars.
     private readonly PathType[] mPlayersPathTypes = new PathType[playerDriverCount];
     private readonly float[] mPlayerDriverStandingsMessageCooldown = new float[playerDriverCount], mFastestLaps = new float[playerDriverCount];
     private readonly int[] mPlayerDriverStandings = new int[playerDriverCount];
@@ -61,7 +61,7 @@ public sealed class CommentaryManager
     private bool mHasExecutedCommentary;
     private float mReadingTime;
 
-    /// <summary>Forgets the last race.</summary>
+    /// <summary>Clears everything that was remembered about the last race.</summary>
     public void OnSessionStart()
     {
         mVehicleBehaviours = new Behaviour[VehicleManager.GetMaxVehicleCount()];
@@ -105,7 +105,7 @@ public sealed class CommentaryManager
             (mCurrentFlag, mResultHeld) = (session.flag, 0);
         }
 
-        // The standings are updated only once a second, so the car that led before the line needn't have won.
+        // The standings are updated only once a second, so wait until they show which car has really won.
         if (session.flag != SessionManager.Flag.Chequered || mResultHeld >= ResultSeconds || (mResultHeld += Clock.Delta) < ResultSeconds) return;
         Announce(Source.SessionEnds, session.GetLeader());
     }
@@ -128,7 +128,7 @@ public sealed class CommentaryManager
 
     private void WatchLeader(SessionManager session)
     {
-        // After the flag the places still settle, and only the winner counts.
+        // After the finish the standings still change for a moment, and only the winner is announced.
         if (mReadingTime > 0 || FindCarAt(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
         if (mFirstPlaceDriver != null)
         {
@@ -168,8 +168,9 @@ public sealed class CommentaryManager
     }
 
     /// <summary>
-    /// Announces places gained and lost. One that is gained and lost again within seconds is not worth two lines, so changes
-    /// count from the place that was announced last. A driver who has just passed another is never said to drop back.
+    /// Announces places gained and lost, compared with the place that was announced last. So a place that is gained and lost again
+    /// within seconds isn't mentioned. The direction must also match the latest change: a driver who has just gained a place
+    /// isn't said to drop back.
     /// </summary>
     private void WatchPosition(RacingVehicle vehicle, int car)
     {
@@ -192,7 +193,7 @@ public sealed class CommentaryManager
 
     /// <summary>
     /// Announces places gained or lost. A car that loses several at once
-    /// isn't mentioned: the reason has been told already, or is obvious.
+    /// isn't mentioned: the reason has been announced already, or is obvious.
     /// </summary>
     private void AnnouncePosition(RacingVehicle vehicle, int car, int gained)
     {
@@ -213,7 +214,7 @@ public sealed class CommentaryManager
     private void Remember(RacingVehicle vehicle) =>
         (mPlayerDriverStandings[vehicle.carID], mAhead[vehicle.carID]) = (vehicle.mStandingsPosition, FindCarAt(vehicle.mStandingsPosition - 1));
 
-    /// <summary>Goes by the cars' own places: the list of standings is updated later and would still have the old order.</summary>
+    /// <summary>Finds a car by its own place, because the list of standings is updated later and may still have the old order.</summary>
     private static RacingVehicle? FindCarAt(int place)
     {
         foreach (var other in Game.instance.vehicleManager.vehicles)
@@ -239,6 +240,6 @@ public sealed class CommentaryManager
 
 internal static class RaceTexts
 {
-    /// <summary>Picks one of the texts, but never the last of several.</summary>
+    /// <summary>Picks one of the texts at random, but never the last one unless it is the only one.</summary>
     public static string Pick(string[] keys) => keys.Length == 1 ? keys[0] : keys[RandomUtility.GetRandom(0, keys.Length - 1)];
 }

@@ -1,14 +1,14 @@
 /// <summary>
-/// Calls to the pits. <see cref="PitWall"/> knows whether a stop is due; here the
-/// call is made, to one car at a time and while the player still has time to think.
+/// Calls the cars to the pits. <see cref="PitWall"/> decides whether a stop is due; this
+/// part sends the call, to one car at a time and while the player still has time to think.
 /// </summary>
 public sealed partial class RadioMessagesManager
 {
     private const float WearMessageInterval = 5;
 
     /// <summary>
-    /// Seconds that the player has to answer a call before the other car gets its own. One
-    /// crew serves both cars, so the answer decides whether the second stop still pays.
+    /// Seconds that the player has to react to a call before the other car is called. One crew
+    /// serves both cars, so whether the first car stops decides whether the second should.
     /// </summary>
     private const float AnswerSeconds = 4;
 
@@ -29,10 +29,10 @@ public sealed partial class RadioMessagesManager
         /// <summary>How many stops the car had made when the other values were set.</summary>
         public int Stops;
 
-        /// <summary>Whether the car was called in to change its current tyres, and whether the reason has since gone.</summary>
+        /// <summary>Whether the car was called in to change its current tyres, and whether the reason for that no longer exists.</summary>
         public bool IsCalledIn, IsWithdrawn;
 
-        /// <summary>The laps on which the car was last called in, and last told of a better tread.</summary>
+        /// <summary>The laps on which the car was last called in, and on which another tread was last recommended.</summary>
         public int CalledOn, AdvisedOn;
         public double CalledAt;
     }
@@ -64,7 +64,7 @@ public sealed partial class RadioMessagesManager
         if (!advice.IsDue) return;
         if (mPendingQuestion.Car != car && mTime < mPendingQuestion.Until && OwnCar(session, mPendingQuestion.Car) is { IsGoingToPit: false }) return;
 
-        // Having the wrong tyres matters more than how worn they are. Saying so once a lap is enough.
+        // Having the wrong tyres matters more than how worn they are. One message about it per lap is enough.
         if (calls.AdvisedOn == own.Lap) return;
         var wrong = TyreAdvice(TyreSet.GetTread(own.Tyres), TyreSet.GetTread(advice.Tyres));
         if (wrong is { } news && !mCars[car].Sent[(int)news])
@@ -84,10 +84,10 @@ public sealed partial class RadioMessagesManager
     private void Expect(int car) => mPendingQuestion = (car, mTime + AnswerSeconds);
 
     /// <summary>
-    /// Calls a car in once per set of tyres, while there is time to think. The last tenth of a set would be too
-    /// late: in short races, which wear out a set in two or three laps, it begins right before the pit entry.
+    /// Calls a car in once per set of tyres, early enough for the player to think. Waiting until a tenth of the tyres is left would
+    /// be too late: in short races, which wear out a set in two or three laps, that is only the case right before the pit entry.
     /// </summary>
-    /// <param name="wrongTyres">Why tyres have to be changed that aren't worn yet; null if they are.</param>
+    /// <param name="wrongTyres">The message that says why the tyres don't suit the track; null if they are only worn.</param>
     private void CallIn(SessionManager session, ICarView own, Source? wrongTyres, Compound needed)
     {
         var (car, calls) = (own.TeamCarIndex, mCars[own.TeamCarIndex].Calls);
@@ -95,7 +95,8 @@ public sealed partial class RadioMessagesManager
         if (own.LapProgress < CallSecondFrom && IsMateWorseOff(session, own)) return;
 
         string text;
-        // Tyres that last another lap needn't be changed yet: only the slow field makes a stop worthwhile. The usual call for them comes later.
+        // Tyres that last another lap needn't be changed yet, but a stop is cheap during
+        // a safety-car phase, so point that out. The usual call comes later.
         if (own.LapProgress + own.TyreLaps > 2 && session.view.PitLane is var lane && lane.CostFor(own) < lane.UsualCost)
         {
             if (calls.CalledOn == own.Lap) return;
@@ -116,7 +117,7 @@ public sealed partial class RadioMessagesManager
 
     /// <summary>
     /// The call for tyres that the track is only going to need later; null if it needs them already.
-    /// It names the lap, but the car can't wait until then: its tyres don't last that long.
+    /// It names that lap, but the car has to stop earlier, because its tyres don't last that long.
     /// </summary>
     private static string? CallForChange(IRaceView race, Compound needed, int car) => PitAdvice.SayChange(race, needed) is { } change ? $"{CallText(car)} {change}" : null;
 

@@ -1,4 +1,4 @@
-/// <summary>The pit wall speaks to the player's two cars. Each thing is said once a race to each of them.</summary>
+/// <summary>The team's radio messages to the player's two cars. Most messages are sent to each car only once per race.</summary>
 public sealed partial class RadioMessagesManager
 {
     public enum Category { Tyres, Fuel, Condition, Generic }
@@ -14,11 +14,11 @@ public sealed partial class RadioMessagesManager
 
     public delegate void NewRadioMessage(int carID, Category category, Source source, string text);
 
-    /// <summary>The lesson during which the radio keeps quiet.</summary>
+    /// <summary>While this step of the tutorial is among the next ones, no radio messages are sent.</summary>
     public const uint tutorialStepId = 0xE8F3A502;
     private const int StepsAhead = 10;
 
-    /// <summary>Metres a second.</summary>
+    /// <summary>A car that is slower than this, in metres per second, counts as standing.</summary>
     private const float Standing = .5f;
 
     /// <summary>
@@ -52,7 +52,7 @@ public sealed partial class RadioMessagesManager
 
     public event NewRadioMessage? OnNewRadioMessage;
 
-    /// <summary>What the radio remembers about one car, and which messages it has already sent there.</summary>
+    /// <summary>What is remembered about one car, and which messages it has already received.</summary>
     private sealed class Ear
     {
         public readonly bool[] Sent = new bool[entries.Count];
@@ -100,8 +100,8 @@ public sealed partial class RadioMessagesManager
     }
 
     /// <summary>
-    /// The message for rain that has just begun or ended. Goes by the rain
-    /// alone, because water on the track comes later and stays longer.
+    /// The message for rain that has just begun or ended. Only considers the
+    /// rain, because water on the track comes later and stays longer.
     /// </summary>
     /// <returns>Null if nothing has changed.</returns>
     private Source? WatchRain(IRaceView race)
@@ -212,7 +212,7 @@ public sealed partial class RadioMessagesManager
     /// <summary>Tells the driver that his call came after the pit entry and counts for the next lap.</summary>
     public void TellNextLap(int inCarID) => ShowMessage(Source.NextLap, inCarID);
 
-    /// <summary>Both cars often have the same news in the same moment; they should not tell it in the same words.</summary>
+    /// <summary>Picks one of a message's texts. Both cars often get the same message at once, so the last text isn't used again.</summary>
     private string ChooseText(Source source)
     {
         var choice = Game.instance.sessionManager.view.IsElectric && electricEntries.TryGetValue(source, out var electric) ? electric : entries[source];

@@ -57,7 +57,7 @@ public sealed class ClientVersionManager
     public bool UpdateUserVersionDataAndCheckForReward()
     {
         var until = Game.instance.userDataManager.GetDataOrDefault<long>("SoftUpdateRewardDate", 0);
-        // The inventory is loaded again, because the answer to the login was sent before the reward was paid.
+        // The inventory is loaded again, because the reply to the login was sent before the reward was paid.
         BackendCalls.Send(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = userVersionData! }), _ =>
             PlayFabUtils.SendRequest(new GetInventoryRequest(), reply => Game.instance.inventoryManager.LoadInventoryData(reply.Inventory, reply.VirtualCurrency)));
         return until > 0 && Services.Current.Clock.UtcNow < DateTimeUtility.ConvertUTCMilliseconds(until);

@@ -128,7 +128,7 @@ public sealed partial class PlayFabAccountManager
         next?.Invoke();
     }
 
-    // ---- Tying the career to another account ----
+    // ---- Linking the career to another account ----
 
     public void LinkAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
         Link(inOnSuccess, inOnFail, inOnCancel, OnLinkRefused);

@@ -11,7 +11,7 @@ public sealed class PlayerLoginResponse
 public enum SecureAccountType { NONE, FACEBOOK, SIGNINWITHAPPLE }
 
 /// <summary>
-/// Logs the player in, and passes the data in the answer to the managers that need it. The key
+/// Logs the player in, and passes the data in the reply to the managers that need it. The key
 /// of this machine opens the account; <see cref="SignInService"/> adds other ways to sign in.
 /// </summary>
 public sealed partial class PlayFabAccountManager
@@ -69,7 +69,7 @@ public sealed partial class PlayFabAccountManager
         var handler = mLoginHandler;
         PlayFabUtils.Backend.Send(new LoginRequest(identity, createAccount, Services.Current.IsSeasoned, Services.Current.StartsWithFirstSteps, mRun), reply =>
         {
-            // The game was restarted in the meantime, and has begun another login.
+            // Ignore the reply if the game was restarted in the meantime, and has begun another login.
             if (handler != mLoginHandler) return;
             if (SignInService.Current.IsLoggedIn) onFacebookConnected?.Invoke();
             CacheLoginResult(reply);
@@ -125,7 +125,7 @@ public sealed partial class PlayFabAccountManager
 
     public void ReturnToLogin()
     {
-        // Only one login at a time: another one may still be waiting for its answer.
+        // Only one login at a time: another one may still be waiting for its reply.
         if (App.instance.isBootingUp && mLoginHandler == null) App.instance.stateManager.GetState<BootAppState>()?.GoToPlayFabLoginState();
     }
 

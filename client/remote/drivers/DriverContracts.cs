@@ -2,7 +2,7 @@ using Career;
 
 /// <summary>
 /// Contracts with drivers. Sends offers to the backend, which decides, and updates the driver cards
-/// with its answers. If a call fails, <c>onFailed</c> is called after the error has been reported.
+/// with its replies. If a call fails, <c>onFailed</c> is called after the error has been reported.
 /// </summary>
 public static class DriverContracts
 {

@@ -52,7 +52,7 @@ public static class UpgradeEngine
     }
 
     /// <summary>
-    /// Shows the result of an upgrade. If the player has left the engine pages before the answer came, he is told on the home screen.
+    /// Shows the result of an upgrade. If the player left the engine pages before the reply arrived, he sees the result on the home screen.
     /// </summary>
     public static void ShowUpgradeResultUI()
     {

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Sends requests about the factory. Each answer contains the whole state of the factory.</summary>
+/// <summary>Sends requests about the factory. Each reply contains the whole state of the factory.</summary>
 public static class HeadquartersUpgrade
 {
     private const int SecondsBetweenChecks = 3;
@@ -23,7 +23,7 @@ public static class HeadquartersUpgrade
     public static void OnTimerExpired()
     {
         var now = Services.Current.Clock.UtcNow;
-        // The clock may have been set back since.
+        // Ignore the sign of the difference, because the clock may have been set back since the last check.
         if ((now - Services.Current.LastHeadquartersCheck).Duration() < TimeSpan.FromSeconds(SecondsBetweenChecks) || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
         Services.Current.LastHeadquartersCheck = now;
         Check();

@@ -2,7 +2,7 @@ using Career;
 
 /// <summary>
 /// Sends the result of a race to the backend, which decides on the rewards. Money, materials and the drivers' experience are
-/// credited as soon as the answer arrives. The rest is kept for the pages after the race, and credited when the player leaves them.
+/// credited as soon as the reply arrives. The rest is kept for the pages after the race, and credited when the player leaves them.
 /// </summary>
 public static class PostRaceRewards
 {
@@ -26,7 +26,7 @@ public static class PostRaceRewards
         /// <summary>Whether the game was closed before the backend had the result of its last race.</summary>
         public bool WasCutOff;
 
-        /// <summary>Whether the session has ended, so that there is no answer before the next login.</summary>
+        /// <summary>Whether the session has ended, so that there is no reply before the next login.</summary>
         public bool IsLoggedOut;
 
         /// <summary>The result of a race that was settled while the game was closed or in an earlier run, and that the player hasn't seen.</summary>
@@ -105,7 +105,7 @@ public static class PostRaceRewards
 
     // ---- Getting the rewards ----
 
-    /// <summary>Asks for the result of the last race, unless an answer is already on its way: the result would otherwise be credited twice.</summary>
+    /// <summary>Asks for the result of the last race, unless a reply is already on its way: the result would otherwise be credited twice.</summary>
     public static void TryAndProcessRaceResults()
     {
         if (Current.mState is State.None or State.Finished) GetPostRaceResultState();
@@ -172,7 +172,7 @@ public static class PostRaceRewards
         else ProcessRewardsFirst(Current);
     }
 
-    /// <param name="then">Called after any answer, even a refusal.</param>
+    /// <param name="then">Called after any reply, even a refusal.</param>
     private static void CallBackend<TReply>(Flow flow, Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action then) => BackendCalls.Send(function, result =>
     {
         onDone(result);
@@ -210,7 +210,7 @@ public static class PostRaceRewards
         flow.Game.player.team.RefreshTraits();
     }
 
-    // Does the same as ProcessAtOnce, but in three calls, one after the other.
+    // Processes the result in three calls, one after the other, for a configuration without the single call.
 
     private static void ProcessRewardsFirst(Flow flow) => CallBackend(flow, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(flow, rewards), () => ProcessDrivers(flow));
 
@@ -252,7 +252,7 @@ public static class PostRaceRewards
         Payout.Apply(ticks.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
     }
 
-    /// <summary>Asks every second until the result is there. Gives up after 30 tries, or when an answer takes more than a minute.</summary>
+    /// <summary>Asks every second until the result is there. Gives up after 30 tries, or when a reply takes more than a minute.</summary>
     public static void WaitForRaceResults(Action onRetrieved, Action onFail)
     {
         if (Current.mState == State.Finished) onRetrieved();

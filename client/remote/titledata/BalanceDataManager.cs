@@ -68,7 +68,7 @@ public sealed class BalanceDataManager
     }
 }
 
-/// <summary>Texts and pictures of the cards. The backend doesn't need them.</summary>
+/// <summary>Texts and images of the cards. The backend doesn't need them.</summary>
 public static class CardLooks
 {
     private static readonly string[] DriverStatKeys = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];

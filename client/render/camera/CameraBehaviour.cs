@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>A way of looking at the race: says each frame where the camera should be.</summary>
+/// <summary>One way of showing the race, such as from above or behind a car. Decides in each frame where the camera should be.</summary>
 public abstract class CameraBehaviour : Component
 {
     public const float UsualFieldOfView = 60;
@@ -20,7 +20,7 @@ public abstract class CameraBehaviour : Component
     /// <summary>The point that the camera looks at instead of the followed car; null if it looks at the car.</summary>
     public Vector3? lookAt { get; protected set; }
 
-    /// <summary>How far the picture is moved aside, because panels cover a part of the window.</summary>
+    /// <summary>How far the image is moved aside, because panels cover a part of the window.</summary>
     public Vector2 shift { get; protected set; }
     public bool isActiveBehaviour { get; set; }
     public bool isInputEnabled { get; set; } = true;
@@ -63,18 +63,21 @@ public abstract class CameraBehaviour : Component
         outRadialHeight = inMinimumBaseline > inPreferredHeight / slope ? slope * inMinimumBaseline : inPreferredHeight;
     }
 
-    /// <summary>The field of view in degrees, fitted to the window: a narrow one shows more above and below, not less at the sides.</summary>
+    /// <summary>Fits the field of view to the window, in degrees: a narrow one shows more above and below, not less at the sides.</summary>
     public static float FitToWindow(float fov, Camera camera) =>
         360 / MathF.PI * MathF.Atan(MathF.Tan(fov * MathF.PI / 360) * Math.Max(1, usualAspect / camera.Aspect));
 
-    /// <summary>The share of its way that a camera covers in this frame, if it covers the given share at 30 frames a second.</summary>
+    /// <summary>
+    /// The share of the remaining distance that a camera moves in this frame. The parameter is
+    /// that share at 30 frames per second; at other frame rates the movement takes equally long.
+    /// </summary>
     public static float Share(float usual) => 1 - MathF.Pow(1 - usual, Clock.SmoothDelta * 30);
 
     /// <summary>Radians a second by which a drag turns the camera, whatever the size of the window.</summary>
     protected static float OrbitOf(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f) / Clock.Delta;
     protected static float PitchOf(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height / Clock.Delta;
 
-    /// <summary>Zooming by the mouse wheel, two fingers or the page keys; positive leads away from the target.</summary>
+    /// <summary>How far the player zooms in this frame, by mouse wheel, two fingers or the page keys. Positive values zoom out.</summary>
     protected static float Pinch => -Input.Pinch * 0.5f + 240 * Clock.SmoothDelta * ((Input.Held(Key.PageDown) ? 1 : 0) - (Input.Held(Key.PageUp) ? 1 : 0));
 
     /// <summary>How far the pointer was dragged in this frame. The arrow keys count as a slow drag.</summary>

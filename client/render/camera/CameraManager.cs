@@ -31,7 +31,7 @@ public sealed class CameraManager
     public void ClearReferences() => mGameCamera?.ClearReferences();
     public void OnCircuitSceneLoaded() => mGameCamera?.OnCircuitSceneLoaded();
 
-    /// <summary>How much of the falling rain is seen: it falls on the grid and in the race, not behind other pages.</summary>
+    /// <summary>How much of the rain is visible: all of it on the grid and in the race, none behind other pages.</summary>
     public float GetRain(float inFalling) => mRainCamera is { Running: true } rain
         ? rain.LerpSettings(UIManager.instance.currentScreen is SessionHUD or GridScreen ? inFalling : 0) : 0;
 
@@ -64,7 +64,7 @@ public sealed class CameraManager
         }
     }
 
-    /// <summary>Changes to another view when the player zooms beyond the end of this one. Only works in online races.</summary>
+    /// <summary>Changes to another view when the player zooms beyond the limits of the current one. Only works in online races.</summary>
     public void TrySetBehaviour(SessionCameraController.Behaviour inBehaviour)
     {
         const float duration = 6;

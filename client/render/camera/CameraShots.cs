@@ -1,8 +1,8 @@
 using System.Numerics;
 
 /// <summary>
-/// A camera position and the point that it looks at, for shots that don't circle the
-/// followed car. Each kind of shot is asked in every frame, and returns null if it has none.
+/// A camera position and the point that it looks at, for views that don't circle the followed car.
+/// In each frame, each kind of shot may provide one, or null if the normal view should be used.
 /// </summary>
 internal readonly record struct CameraShot(Vector3 Position, Vector3 LookAt, float Fov = CarLockCameraBehaviour.usualFov);
 
@@ -39,8 +39,8 @@ internal sealed class OpeningShot
     }
 
     /// <summary>
-    /// Looks at a point 40 m ahead, because the sun's shadows are drawn round that point. They
-    /// belong to the cars in front of the lens, not to the followed one at the end of the grid.
+    /// Looks at a point 40 m ahead, because the sun's shadows are only drawn round that point. They are
+    /// needed for the cars in front of the camera, not for the followed car at the end of the grid.
     /// </summary>
     private static CameraShot Look(Vector3 position, Vector3 at, float fov) => new(position, position + Vector3.Normalize(at - position) * 40, fov);
 }
@@ -58,7 +58,7 @@ internal static class GarageShot
             || !(car.vehicleData.isRetired || car.vehicleData.isEliminated) || Game.instance.sessionManager.circuit?.road is not { } road) return null;
         var (position, target) = (camera.Node.Transform.Position, camera.targetPosition);
         if (road.Distance(new(target.X, target.Z), out var nearest) < PitLane.BoxOffset) return null;
-        // In online races the car is in its garage at once, from wherever it was.
+        // In online races, a car that drops out is moved straight to its garage, which can be far away.
         if (Vector3.Distance(position, target) > far)
         {
             position = road.At(nearest - 2, road.Venue.Pits.Sign * PitLane.LaneOffset, 3.5f);
@@ -94,9 +94,9 @@ internal sealed class FinishShot
         }
         if (car != mFinishing)
         {
-            // A cut: between the car and the line there are only walls and trees. For the next car the camera is there already.
+            // Jump to the finish line without a flight, which would only show walls and trees.
             camera.SetTransitioning(0);
-            // A car that has already finished is shown for a while, too, when the player goes back to it.
+            // If the player goes back to a car that has already finished, it is shown for a while, too.
             mStaysUntil = Clock.Time + timeout;
         }
         // Remembers the car: after the line it is no longer on its last metres, although its finish may not be reported yet.
@@ -113,7 +113,7 @@ internal sealed class FinishShot
         var teamMate = Game.instance.vehicleManager.GetPlayerVehicles().FirstOrDefault(static car => car.vehicleData is { hasSeenChequeredFlag: false, isRetired: false });
         // Just after the line, the team-mate may have finished as well: in online races that is reported a moment later.
         if (teamMate == null || teamMate.pathController.GetDistanceAlongTrackPath01() < justHome) return;
-        // A team-mate who is close to the line is awaited there: the camera would hardly have reached him before it had to come back.
+        // If the team-mate is close to the line, wait for him there. The camera would have to come back as soon as it reached him.
         var arrives = IsOnLastMetres(teamMate, road);
         if (arrives) mFinishing = teamMate;
         if (arrives || !IsOnLastMetres(teamMate, road, soonHome)) App.instance.sessionCameraManager.SetTarget(teamMate, !arrives);
@@ -125,8 +125,8 @@ internal sealed class FinishShot
         if (car.vehicleData.currentLap < session.lapCount - 1 || !car.vehicleData.hasCrossedStartLine || car.pathController.currentPathType != PathController.PathType.Track) return false;
         // In online races the last lap is counted some metres before the line.
         if (car.pathController.GetDistanceAlongTrackPath01() < .5f) return false;
-        // Uses the car's position in the race. On screen the car is a moment
-        // behind, so the end of the last lap but one would be taken for the finish.
+        // Use the car's reported position. The car on screen is a moment behind, so
+        // the end of the last lap but one would be mistaken for the finish.
         track.Distance(new(car.position.x, car.position.z), out var nearest);
         return nearest >= 0 && track.Along(nearest) is < 0 and var along && along > -last;
     }

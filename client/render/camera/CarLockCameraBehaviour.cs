@@ -16,7 +16,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public float minPitchAtMinZoom = 9, maxPitchAtMinZoom = 60, minPitchAtMaxZoom = 80, maxPitchAtMaxZoom = 90;
 
     /// <summary>
-    /// The shortest distance to the car in metres, by the speed at which the race runs: the faster, the more road has to be in view.
+    /// The shortest distance to the car in metres, indexed by the speed at which the race runs.
+    /// At higher speeds, more road has to be in view.
     /// </summary>
     public float[] minZoom = [10.5f, 12.5f, 18, 10.5f];
     public float maxZoomNormalized = 0.9f;
@@ -29,12 +30,12 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// <summary>Whether buildings hide the car or soon will; also set in the pits.</summary>
     private bool mIsViewBlocked;
 
-    /// <summary>Until this time the view isn't turned away from buildings by itself, because the player has just moved it.</summary>
+    /// <summary>Until this time, the view isn't turned away from buildings automatically, because the player has just moved it.</summary>
     private double mHeldUntil;
 
     /// <summary>
-    /// Turns the view to the nearest fight, until the player chooses an angle
-    /// himself. That angle then holds for as long as he follows this car.
+    /// Turns the view to the nearest fight between cars, until the player chooses
+    /// an angle himself. That angle is kept as long as he follows this car.
     /// </summary>
     private readonly NearestFight mNearestFight = new();
     private Node? mFollowed;
@@ -108,7 +109,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         }
         (lookAt, mFov) = (null, usualFov);
         var delta = Clock.SmoothDelta;
-        // Only the player changes the pitch. High above the track the view is steeper, but back at the car it is as it was.
+        // Only the player changes the stored pitch. High above the track the view is steeper, but only while the camera is there.
         if (MathF.Abs(mPitchSpeed) > 0.1f) mCurrentPitch = Math.Clamp(mCurrentPitch + mPitchSpeed * Clock.Delta, GetMinPitch(), GetMaxPitch());
         mCurrentZoom += mZoomSpeed * delta;
         mCurrentAngle += mOrbitSpeed * Clock.Delta;
@@ -177,8 +178,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mIsViewBlocked = false;
         if (pitch < highest && Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
         {
-            // The camera rises early enough to see the car over the next garages and walls: a car reaches them within a few frames.
-            // In the pits, where it stops among its crew, only the garages beside it count, and the crew's heads.
+            // The camera rises early enough to see the car over the next garages and walls, which it can reach within a few frames.
+            // In the pits, it only has to see the car over the garages right beside it, and over the heads of its crew.
             var (sight, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
             var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane
                 or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
@@ -194,13 +195,13 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mRaise += mRisePace * Clock.SmoothDelta;
         var (up, along) = MathF.SinCos((pitch + mRaise) * MathF.PI / 180);
         mPosition = (target + new Vector3(x, 0, z) * (mCurrentZoom * along)) with { Y = mCurrentZoom * up };
-        // A camera that looks straight down could turn its picture any way round: the direction of the orbit keeps it steady.
+        // For a camera that looks straight down, "up" is undefined. A small offset along the orbit keeps the image from turning.
         mRotation = Angles.Look(target + mNearestFight.Aside - mPosition - new Vector3(x, 0, z) * 0.01f);
     }
 
     /// <summary>
-    /// How steeply the camera has to look down on the followed car, in degrees, to see it over the cars in between. While they
-    /// are side by side, seeing its upper half is enough: a steeper view would lose the road ahead during every overtake.
+    /// How steeply the camera has to look down on the followed car, in degrees, to see it over the cars in between. If a car is right
+    /// beside it, seeing its upper half is enough: a steeper view would hide the road ahead during every overtake.
     /// </summary>
     private float SightOverCars(float x, float z)
     {
@@ -220,7 +221,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     }
 
     /// <summary>
-    /// The shift that puts the car in the middle of what the standings and the drivers' panels leave free, also while a panel is open.
+    /// The shift that puts the car in the middle of the area that the standings and the drivers' panels leave free.
     /// </summary>
     private static Vector2 ShiftFor(LookBias bias) => bias switch
     {
@@ -253,8 +254,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public override void OnActiveBehaviour()
     {
-        // The direction of the view from above isn't taken over, because it only
-        // suits the map. Back at the car, the player looks from where he did before.
+        // The direction of the view from above isn't used here, because it only suits the
+        // map. When the camera returns to the car, it shows it from the same side as before.
         mZoomSpeed = 0;
         autoCameraRotation = false;
         MoveCamera();

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>The views that a circuit offers: the whole track, the showcase, the qualifying view, and a flight round it.</summary>
+/// <summary>The views that a circuit offers: the whole track, the diorama, the qualifying view, and a flight round it.</summary>
 public sealed class CircuitCameraSettings : Component
 {
     public Node?[] trackOriginsPerLayout = [];
@@ -32,7 +32,7 @@ public sealed class CircuitCameraSettings : Component
         (whole.FieldOfView, whole.Shift) = (mapFieldOfView, mapMiddle);
         (trackOriginsPerLayout[layout], staticCamerasPerLayout[layout]) = (AddNode("WorldOrigin", middle), whole);
 
-        // The showcase looks at a point that hangs lower than its marker.
+        // The diorama camera looks at a point 600 m below this marker, so the marker is placed that much higher.
         worldGizmoObject = AddNode("WorldGizmo", centre - new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0));
         dioramaCamera = View("DioramaCamera", centre, centre + new Vector3(-size * 0.35f, size * 0.5f, -size * 0.75f));
         var (aim, from) = Qualifying(track, centre, size);
@@ -42,11 +42,11 @@ public sealed class CircuitCameraSettings : Component
         animatedCamera.Track = track;
     }
 
-    // The whole track is seen almost straight from above, in the part of the picture that the race's display leaves free.
+    // The whole track is seen almost straight from above, in the part of the screen that the race display leaves free.
     private const float mapTilt = 1.2f, mapFieldOfView = 24;
     private static readonly Vector2 mapMiddle = new(.194f, .035f), mapRoom = new(.68f, .54f);
 
-    /// <summary>Finds the direction in which the track fills the free part of the picture best.</summary>
+    /// <summary>Finds the direction in which the track fills the free part of the screen best.</summary>
     private static (Vector3 Middle, Vector3 Ahead, float Distance) WholeTrack(TrackProfile track)
     {
         const float aspect = 16 / 9f, steps = 36;
@@ -83,7 +83,7 @@ public sealed class CircuitCameraSettings : Component
         var (up, ahead) = (Vector3.Cross(right, -back), Vector3.Normalize(new(-back.X, 0, -back.Z)));
         var (aim, distance) = (centre, size);
 
-        // Near parts look larger, so middle and distance depend on each other and are found step by step.
+        // Near parts look larger, so the middle and the distance depend on each other and have to be approximated step by step.
         for (var i = 0; i < 12; i++)
         {
             var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
@@ -152,7 +152,7 @@ public sealed class CircuitCameraSettings : Component
     };
 }
 
-/// <summary>Flies round and round the track, now lower, now higher. Shown again, it goes on from where it was.</summary>
+/// <summary>Flies round the track again and again, at varying height. When it is shown again, it continues from where it was.</summary>
 public sealed class TrackTour : Component
 {
     /// <summary>Metres a second.</summary>

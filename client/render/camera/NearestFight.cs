@@ -1,8 +1,8 @@
 using System.Numerics;
 
 /// <summary>
-/// Finds whom the followed car is fighting, and where a camera has to stand to have both in the picture: the rival beyond
-/// the car, a little beside it.
+/// Finds the car with which the followed car is fighting, and from where a camera sees both:
+/// with the rival behind the followed car, and a little beside it.
 /// </summary>
 internal sealed class NearestFight
 {
@@ -18,7 +18,7 @@ internal sealed class NearestFight
     private bool mLooksBack;
     private float mOtherwise;
 
-    /// <summary>From the followed car towards the fight: where to look instead of straight at the car.</summary>
+    /// <summary>The offset from the followed car to the point that the camera should look at, which lies towards the fight.</summary>
     public Vector3 Aside { get; private set; }
 
     public void Forget() => (mLooksBack, mOtherwise) = (false, 0);

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Circles a fixed point of the circuit, by itself when nobody turns it.</summary>
+/// <summary>Circles a fixed point of the circuit. The player can turn it; otherwise it turns by itself.</summary>
 public class DioramaCameraBehaviour : CameraBehaviour
 {
     public float minZoom = 0.9f, maxZoom = 1.1f, minPhi = -10, maxPhi = 5;
@@ -101,7 +101,7 @@ public class DioramaCameraBehaviour : CameraBehaviour
     }
 }
 
-/// <summary>The whole track from above. It opens as near as it gets, so one step nearer leads back to the car.</summary>
+/// <summary>Shows the whole track from above. It opens at its smallest distance, so zooming in once leads back to the car.</summary>
 public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
 {
     public StaticCameraBehaviour() => (minZoom, maxZoom) = (1, 1.2f);
@@ -115,7 +115,8 @@ public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
         base.SetFixedPosition(inCamera, inWorldOrigin);
         shift = inCamera?.Shift ?? default;
 
-        // The camera that follows cars can zoom out until it shows as much as this one. Its lens is wider, so it needs less distance for that.
+        // Lets the camera that follows cars zoom out until it shows as much as this one.
+        // Its field of view is wider, so it needs less distance for that.
         const float lens = 24;
         CarLock.SetMaxZoom(mRadius * MathF.Tan(mFov * MathF.PI / 360) / MathF.Tan(lens * MathF.PI / 180));
     }

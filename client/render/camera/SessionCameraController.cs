@@ -1,8 +1,7 @@
 using System.Numerics;
 
 /// <summary>
-/// Moves the race camera. Each way of looking is a behaviour that says where the camera should be; this brings it there
-/// gently.
+/// Moves the race camera. The active <see cref="CameraBehaviour"/> decides where the camera should be; this class moves it there smoothly.
 /// </summary>
 public sealed class SessionCameraController : Component
 {
@@ -19,7 +18,7 @@ public sealed class SessionCameraController : Component
 
     private Behaviour mBehaviour = Behaviour.Count, mPreviousBehaviour = Behaviour.Count;
 
-    /// <summary>How soft the picture is far above and below the car, at the best quality.</summary>
+    /// <summary>How blurred the image is far above and below the car, at the best quality.</summary>
     private const float tiltShift = 0.006f;
 
     private Node? mTarget, mPreviousTarget;
@@ -86,7 +85,7 @@ public sealed class SessionCameraController : Component
         foreach (var behaviour in mCameraBehaviour) behaviour.Setup(this);
     }
 
-    // ---- On, off, and ways of looking ----
+    // ---- Switching on and off, and changing the view ----
 
     public void SetEnabled(bool inEnable, Usage inUsage)
     {
@@ -289,7 +288,7 @@ public sealed class SessionCameraController : Component
 
     /// <summary>
     /// Moves the camera so that the flight looks even: near a car, one
-    /// metre changes the picture as much as a hundred high above the track.
+    /// metre changes the image as much as a hundred metres do high above the track.
     /// </summary>
     private static Vector3 Approach(Vector3 from, Vector3 to, Vector3 focus, float share)
     {
@@ -303,8 +302,8 @@ public sealed class SessionCameraController : Component
     private bool IsFollowing => IsOnCar && mBehaviour is (Behaviour.Helicopter or Behaviour.CarLock);
 
     /// <summary>
-    /// How far the followed car has moved since the last frame. The camera moves along with it, and only its place
-    /// beside the car is smoothed: races run faster than life, so a camera that chased its car would lose it.
+    /// How far the followed car has moved since the last frame. The camera moves along by the same distance, and only its position relative
+    /// to the car is smoothed: races run faster than in real life, so a camera that followed slowly would lose its car.
     /// </summary>
     private Vector3 Carry()
     {

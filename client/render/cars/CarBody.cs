@@ -2,7 +2,7 @@ using System.Globalization;
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The surface of a car body, interpolated between half cross-sections: exact at each row of the table, smooth in between.</summary>
+/// <summary>The surface of a car body. A table gives cross-sections of one half of the car; in between they are interpolated.</summary>
 internal sealed class Loft
 {
     private readonly float[] _z;
@@ -31,12 +31,12 @@ internal sealed class Loft
     public float Back => _z[^1];
     public int Segments => _points[0].Length - 1;
 
-    /// <summary>Whether the sections end in the middle of the car. Those of side pods end at the tub.</summary>
+    /// <summary>Whether the cross-sections end in the middle of the car. Those of side pods end where they meet the body.</summary>
     public bool Closed => _points[0][^1].X == 0;
 
     /// <summary>
-    /// The positions along the car at which its surface gets a ring of
-    /// points: at the rows of the table, and about a step apart in between.
+    /// The positions along the car at which the mesh gets a ring of points:
+    /// at the rows of the table, and in between about every <paramref name="step"/> metres.
     /// </summary>
     public List<float> Rings(float step)
     {
@@ -102,7 +102,7 @@ internal sealed class Loft
     }
 }
 
-/// <summary>Builds the mesh of a car, with its nose to -z. Parts that are painted by the livery get their place on its sheet.</summary>
+/// <summary>Builds the mesh of a car, whose nose points to -z. Parts that the livery paints get texture coordinates on its sheet.</summary>
 internal sealed class CarBody(int level)
 {
     public readonly MeshBuilder Mesh = new();
@@ -118,7 +118,7 @@ internal sealed class CarBody(int level)
         return this;
     }
 
-    /// <summary>Gives the parts that follow one of the livery's plain colours.</summary>
+    /// <summary>Paints the parts that are added next in one of the livery's plain colours.</summary>
     public CarBody Colour(int swatch, float gloss = 0.8f)
     {
         Painted(gloss);
@@ -143,7 +143,8 @@ internal sealed class CarBody(int level)
         return Mesh.Point(at, uv);
     }
 
-    /// <summary>Adds both halves of a surface. Wheel arches cut into its lower edge, and its look may change from cell to cell.</summary>
+    /// <summary>Adds both halves of a surface, with wheel arches cut into its lower edge.</summary>
+    /// <param name="look">Chooses the material before each cell is added, by its position along the car and its column.</param>
     /// <param name="openBack">Whether the back stays open, to be closed by <see cref="Tail"/>.</param>
     public void Skin(Loft loft, (float Z, float Radius)[] arches, Action<float, float>? look = null, bool openBack = false)
     {
@@ -242,10 +243,14 @@ internal sealed class CarBody(int level)
     }
 
     /// <summary>
-    /// Closes the back of a body and bends it round the corners; its looks may change from cell to cell.
+    /// Closes the back of a body with a grid of cells that is bent round the corners.
     /// </summary>
-    /// <param name="rows">From below: the height of each row, as a share of the whole or, below the sill, in negative metres, and how far it stands out.</param>
+    /// <param name="rows">
+    /// From below: the height of each row, as a share of the whole height or, below
+    /// the sill, in negative metres; and how far the row stands out, in metres.
+    /// </param>
     /// <param name="columns">From the middle outward, as shares of the width.</param>
+    /// <param name="look">Chooses the material before the cell in this row and column is added.</param>
     public void Tail(Loft loft, (float Share, float Out)[] rows, float[] columns, Action<int, int> look)
     {
         var outline = loft.Section(loft.Back, 4);
@@ -362,7 +367,7 @@ internal sealed class CarBody(int level)
     /// <summary>A flat panel along the car on both sides, cut to an outline of (z, y) points that goes round from the front.</summary>
     public CarBody Panel(float x, float thick, params (float Z, float Y)[] outline)
     {
-        // The outline may run either way round. This puts it right, or the panel would be inside out.
+        // The outline may be given in either direction. Turn it if necessary, or the panel would be inside out.
         var area = 0f;
         for (var i = 0; i < outline.Length; i++)
         {

@@ -73,7 +73,7 @@ public sealed class CarFigure
         return material;
     }
 
-    /// <summary>The finished picture of a livery; several cars may share it.</summary>
+    /// <summary>Shows a livery on the car. Several cars may share its texture.</summary>
     public void Wear(Texture picture, PaintFinish finish)
     {
         _nearMaterial.Set("_Metallic", finish.Metal);
@@ -83,7 +83,7 @@ public sealed class CarFigure
         _farMaterial.Set("_MainTex", picture);
     }
 
-    /// <summary>Rims in a colour of the livery, for cars that are looked at from near.</summary>
+    /// <summary>Shows the edges of the rims in a colour of the livery, for cars that are seen from near by.</summary>
     public void SetTrim(SKColor colour)
     {
         if (_trim == null)
@@ -111,12 +111,12 @@ public sealed class CarFigure
     private float _light = 1;
     private Material? _trim;
 
-    /// <summary>The picture that the car wears now.</summary>
+    /// <summary>The texture of the livery that the car shows now.</summary>
     public Texture? Picture => _picture;
 
-    /// <summary>Shows a band of light across the car. From there to the tail, the car still wears the other picture.</summary>
+    /// <summary>Shows a band of light across the car. From there to the tail, the car still shows the previous livery.</summary>
     /// <param name="at">Where the band is, in metres ahead of the middle of the car.</param>
-    /// <param name="bright">0 takes the band away.</param>
+    /// <param name="bright">The brightness of the band; 0 removes it.</param>
     public void Sweep(Texture? before, float at, float bright)
     {
         foreach (var paint in (Material[])[_nearMaterial, _farMaterial])
@@ -196,13 +196,13 @@ public sealed class CarFigure
     public Vector3 WheelPlace(int index) => _pivots[index].Transform.Position;
 }
 
-/// <summary>The pictures of liveries that are in use, each painted once.</summary>
+/// <summary>The textures of the liveries that are in use. Each is painted only once.</summary>
 public sealed class LiveryPictures
 {
     private readonly Dictionary<(CarPaint, string, int), Texture> _pictures = [];
     private readonly Dictionary<(CarPaint, string, int), Task<Texture>> _painting = [];
 
-    /// <summary>Whether a picture can be had at once. Another core paints it when it is first asked for.</summary>
+    /// <summary>Whether a livery's texture is ready. The first call starts to paint it on another core.</summary>
     public bool IsPainted(CarPaint look, string body, int size, bool first = false)
     {
         var key = (look, body, size);
@@ -221,7 +221,7 @@ public sealed class LiveryPictures
         return picture;
     }
 
-    /// <summary>Frees all pictures except those in <paramref name="keep"/>.</summary>
+    /// <summary>Frees all textures except those in <paramref name="keep"/>.</summary>
     public void Clear(IReadOnlySet<Texture>? keep = null)
     {
         foreach (var (key, picture) in _pictures.ToArray())

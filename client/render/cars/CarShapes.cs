@@ -10,7 +10,7 @@ public readonly record struct WheelPlan(float FrontZ, float RearZ, float FrontX,
     public float SpokeWidth => Spokes > 8 ? 0.026f : 0.05f;
 }
 
-/// <summary>The bodies of all classes, built once and shared by every car that wears them.</summary>
+/// <summary>The meshes of all classes of cars. Each is built once and shared by all cars of its class.</summary>
 public static class CarShapes
 {
     public static readonly string[] Classes = ["GrandPrix", "Endurance", "GT", "Electric", "Stock", "Retro", "Concept"];
@@ -75,7 +75,7 @@ public static class CarShapes
         for (var i = 0; i < count; i++) car.Own(new(52, 54, 62), gloss: 0.4f).Box(half * (2f * i / (count - 1) - 1), y, z, 0.016f, 0.13f, 0.3f);
     }
 
-    /// <summary>Makes the next part of the body dark where the cockpit is open, and painted elsewhere.</summary>
+    /// <summary>Makes the next cell of the body dark if it belongs to the open cockpit, otherwise painted.</summary>
     private static void Cockpit(CarBody car, float z, float column, float front, float back)
     {
         if (column > 3 && z > front && z < back) car.Own(new(18, 18, 22), gloss: 0.2f);
@@ -136,7 +136,7 @@ public static class CarShapes
             if (screen) car.Glass(); else car.Painted();
         });
         car.Carbon().Box(0, 0.07f, -2.42f, 1.72f, 0.03f, 0.42f).Box(0, 0.07f, 0, 1.72f, 0.05f, 2.3f);
-        // Lamps climb the fenders, between them the body is open over the diffuser.
+        // The lamps run up the fenders. Between them, the body is open above the diffuser.
         car.Tail(new(CarTables.Endurance[0]), [(-0.1f, -0.3f), (0, 0.02f), (0.1f, 0.06f), (0.34f, 0.07f), (0.44f, 0.02f), (0.72f, 0.02f), (0.8f, 0.06f), (1, 0.05f), (1, 0)], [0, 0.56f, 0.68f, 0.76f, 0.94f, 1], (row, column) =>
         {
             if (row == 0 || row is 3 or 4 && column < 2) car.Carbon();
@@ -318,8 +318,8 @@ public static class CarShapes
     })).Value;
 
     /// <summary>
-    /// The share of a wheel's radius that its coloured band takes: the softer
-    /// the tyres, the broader, for players who can't tell yellow from orange.
+    /// The width of the coloured band on a tyre, as a share of the wheel's radius. Softer
+    /// tyres have a wider band, for players who can't tell their colours apart.
     /// </summary>
     private static float Band(Compound? compound) => compound switch
     {
@@ -329,8 +329,8 @@ public static class CarShapes
         _ => 0.1f,
     };
 
-    /// <summary>A wheel whose axle lies along x. Its side wall shows the colour of the compound; grey if that is null, as in the studio.</summary>
-    /// <param name="level">0 near, 1 middle, 2 far; <see cref="Blurred"/> is near and so fast that no spoke can be told from the next.</param>
+    /// <summary>A wheel whose axle lies along x. Its side shows the compound's colour; grey if that is null, as in the studio.</summary>
+    /// <param name="level">0 near, 1 middle, 2 far; <see cref="Blurred"/> is for near wheels that turn too fast to see their spokes.</param>
     public static Mesh Wheel(string body, bool front, Compound? compound, int level) =>
         Tyres.GetOrAdd((body, front, compound, level), _ => new(() => BuildWheel(Wheels(body), front, compound, level))).Value;
 
@@ -386,7 +386,7 @@ public static class CarShapes
         return turned.Build("wheel");
     }
 
-    /// <summary>The colour of spokes that turn too fast to be told apart: the average of spokes and gaps, which is brighter near the hub.</summary>
+    /// <summary>The colour of blurred spokes: the average of spokes and gaps, which is brighter near the hub.</summary>
     private static SKColor BlurredSpokes(WheelPlan plan, float radius)
     {
         var share = plan.Spokes * plan.SpokeWidth / MathF.PI;

@@ -2,8 +2,8 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>The colours and the design that a car wears.</summary>
-/// <param name="Design">One of <see cref="LiverySheet.Designs"/>; what is unknown gives a plain car.</param>
-/// <param name="Sponsor">The name in the largest place on the car; smaller places show the partner's.</param>
+/// <param name="Design">One of <see cref="LiverySheet.Designs"/>. With an unknown name, the car has a single colour.</param>
+/// <param name="Sponsor">The name in the largest area on the car; smaller areas show the partner's name.</param>
 public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary, SKColor Tertiary, int Number, string Sponsor)
 {
     public PaintFinish Finish { get; init; } = PaintFinish.Gloss;
@@ -20,8 +20,8 @@ public readonly record struct PaintFinish(float Smooth, float SecondSmooth, floa
 }
 
 /// <summary>
-/// The picture that a livery is painted on. One rule maps a whole car to it without seams: its left side lies above its
-/// right side, the lowest fifth holds plain colours.
+/// Paints the texture of a livery, called its sheet. One formula maps the whole car to it without seams: the car's
+/// left side is above its right side on the sheet, and the lowest fifth holds plain colours.
 /// </summary>
 public static class LiverySheet
 {
@@ -39,7 +39,7 @@ public static class LiverySheet
     }
 
     /// <summary>
-    /// The place of a plain colour on the sheet: 0 to 2 are the livery's colours, 3 is the helmet, 4 the overalls, 5 the wing ends.
+    /// The position of a plain colour on the sheet: 0 to 2 are the livery's colours, 3 is the helmet, 4 the overalls, 5 the wing ends.
     /// </summary>
     public static Vector2 Swatch(int index) => new((index + 0.5f) / Swatches, 0.93f);
 
@@ -78,7 +78,7 @@ public static class LiverySheet
             canvas.Save();
             canvas.ClipRect(new(0, side * Half * size, size, (side + 1) * Half * size));
             canvas.Save();
-            // Drawn in metres along the car and up its girth; the right side is a mirror of the left one.
+            // Drawn in metres: x along the car, y up its side and over the top. The right side is a mirror image of the left one.
             canvas.Translate(side == 0 ? size / 2f : size / 2f, (side + 1) * Half * size);
             canvas.Scale((side == 0 ? 1 : -1) * size / Length, -Half * size / Girth);
             Pattern(canvas, look);
@@ -105,7 +105,7 @@ public static class LiverySheet
 
         void Plate(SKRect bounds, SKColor colour, SKColor textColour, string text)
         {
-            // Without decals, the sheet is drawn for its smoothness alone: there a plate is as smooth as the paint.
+            // Without decals, this draws how smooth the paint is, not its colours. Plates are as smooth as the first colour.
             using var fill = new SKPaint { Color = decals.Length > 0 ? colour : look.Primary };
             var box = new SKRect(bounds.Left * size, bounds.Top * size, bounds.Right * size, bounds.Bottom * size);
             var ground = box;
@@ -116,7 +116,7 @@ public static class LiverySheet
         }
     }
 
-    /// <summary>A small picture of the design alone, to find out what lies under a decal.</summary>
+    /// <summary>Draws a small image of the design without decals, to find out which colours are under a decal.</summary>
     private static SKBitmap Ground(CarPaint look)
     {
         const int size = 96;
@@ -130,8 +130,8 @@ public static class LiverySheet
     }
 
     /// <summary>
-    /// The colours of a decal: light where most of its place is dark, dark where
-    /// most of it is light, with a rim in the other colour if it lies on both.
+    /// The colours of a decal: light if most of the area under it is dark, dark if most
+    /// of it is light, with an outline in the other colour if the area has both.
     /// </summary>
     private static (SKColor Ink, SKColor? Rim) InkOn(SKBitmap ground, CarPaint look, float z0, float z1, float low, float high)
     {
@@ -194,7 +194,7 @@ public static class LiverySheet
                 Fill(third, "M-3 1.6 L-1.16 1.37 L-1.36 .95 L.5 1.07 L.26 .6 L3 1.07 L3 .98 L.1 .5 L.35 .98 L-1.5 .86 L-1.3 1.28 L-3 1.5 Z");
                 break;
             case "Shard":
-                // Splinters that fly off the tail.
+                // Splinters that seem to fly off the tail.
                 Fill(second, "M3 0 L3 2.4 L1.5 2.4 L.2 1.35 L1.1 1.2 L-.6 .5 L1 .6 L.4 0 Z");
                 Fill(third, "M1.5 2.4 L.2 1.35 L.62 1.28 L1.9 2.4 Z M-.6 .5 L1.1 1.2 L.8 .92 Z M-1.5 .78 L-.7 1.02 L-1 .7 Z M-2.2 .3 L-1.3 .42 L-1.7 .18 Z");
                 Fill(second, "M-.9 1.5 L-.2 1.74 L-.5 1.42 Z M-1.9 1.16 L-1.2 1.3 L-1.5 1.06 Z");
@@ -207,7 +207,7 @@ public static class LiverySheet
                 Fill(third, "M-2.72 0 L-2.72 2.4 L-2.58 2.4 L-2.58 0 Z");
                 break;
             case "Flurry":
-                // Flakes grow towards the tail until they close.
+                // Flakes that grow towards the tail until they touch each other.
                 Fill(second, "M2.05 0 L2.3 2.4 L3 2.4 L3 0 Z");
                 for (var column = 0; column < 24; column++)
                     for (var row = 0; row < 10; row++)
@@ -234,7 +234,7 @@ public static class LiverySheet
         }
     }
 
-    /// <summary>The texts on a car and their places, in metres: along the car, and up its girth.</summary>
+    /// <summary>The texts on a car and their areas in metres, along the car and up its side.</summary>
     private static (string Text, float From, float To, float Low, float High)[] Decals(CarPaint look, string body)
     {
         var number = $"{look.Number}";

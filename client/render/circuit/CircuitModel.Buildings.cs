@@ -55,7 +55,7 @@ public sealed partial class CircuitModel
         // The name once more on the back and the roof, for cameras behind the stand or above it.
         sign1.Face(new(half, 10.6f, 12.9f), new(-half, 10.6f, 12.9f), new(-half, 7.8f, 12.9f), new(half, 7.8f, 12.9f), default, new(0.5f, 1));
         sign1.Face(new(-half, 12.7f, 8.6f), new(half, 12.7f, 8.6f), new(half, 12.7f, 4.6f), new(-half, 12.7f, 4.6f), default, new(0.5f, 1));
-        // And at both ends, which approaching cars see.
+        // The name also stands on both ends of the stand, which drivers see as they approach.
         const float end = StandWidth / 2 + 0.23f;
         sign1.Face(new(end, 2.1f, 1), new(end, 2.1f, 12.2f), new(end, 1, 12.2f), new(end, 1, 1), default, new(0.5f, 1));
         sign1.Face(new(-end, 2.1f, 12.2f), new(-end, 2.1f, 1), new(-end, 1, 1), new(-end, 1, 12.2f), default, new(0.5f, 1));
@@ -97,8 +97,8 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>
-    /// Adds the crowd on a stand: each row is an upright strip of the
-    /// crowd's picture. Lying on the slope, people would look like stripes.
+    /// Adds the crowd on a stand. Each row is an upright strip of the crowd's
+    /// texture: if the texture lay on the slope, people would look like stripes.
     /// </summary>
     private static void BuildRows(MeshBuilder crowd, float half)
     {
@@ -148,7 +148,7 @@ public sealed partial class CircuitModel
         var sign = new MeshBuilder { Occlusion = 1 };
         sign.Face(new(left, 0.9f, -0.3f), new(right, 0.9f, -0.3f), new(right, -0.9f, -0.3f), new(left, -0.9f, -0.3f));
         sign.Face(new(right, 0.9f, 0.8f), new(left, 0.9f, 0.8f), new(left, -0.9f, 0.8f), new(right, -0.9f, 0.8f));
-        // In pieces, so that only those that hide the followed car are left out.
+        // Built in pieces, so that only the pieces that hide the followed car from the camera are left out.
         var top = new Instance(Matrix4x4.CreateTranslation(0, 7.6f, 0) * place);
         AddInstanced("GantryFeet", [.. new[] { -10.1f, 10.1f }.Select(x => new Instance(Matrix4x4.CreateTranslation(x, 0, 0) * place))], foot.Build("gantry foot"), Plain(3), true, true);
         AddInstanced("Gantry", [top], beam.Build("gantry"), Plain(3), true, true);
@@ -164,7 +164,7 @@ public sealed partial class CircuitModel
     private static readonly Vector2 CityBlock = new(66, 47);
     private const float StreetHalf = 4.5f;
 
-    /// <summary>Converts a place to the town's own axes, counted in blocks.</summary>
+    /// <summary>Converts a position to coordinates along the town's streets, counted in blocks.</summary>
     private Vector2 InBlocks(Vector2 at)
     {
         var (along, from) = (Track.Forward[0], at - Centre);
@@ -177,7 +177,7 @@ public sealed partial class CircuitModel
         return Centre + along * from.X + new Vector2(along.Y, -along.X) * from.Y;
     }
 
-    /// <summary>How many metres inside a street a place is; negative beside it.</summary>
+    /// <summary>How many metres inside a street a position is; negative beside the street.</summary>
     private float Street(Vector2 at)
     {
         var blocks = InBlocks(at);
@@ -240,7 +240,7 @@ public sealed partial class CircuitModel
             var (a, c) = (corners[i], corners[(i + 1) % 4]);
             b.Face(a + up, c + up, c, a, default, to);
         }
-        // A point of the picture between its windows, for surfaces without any.
+        // A point of the texture between the windows, for surfaces without windows.
         var plain = new Vector2(0.01f, 0.01f);
         if (!roof)
         {

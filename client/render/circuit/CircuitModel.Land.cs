@@ -5,7 +5,7 @@ public sealed partial class CircuitModel
 {
     private Vector2 Centre => (Track.Low + Track.High) / 2;
 
-    /// <summary>Metres from the nearest wall outward; negative on the road's side of it. 200 if the road is far away.</summary>
+    /// <summary>Metres from the nearest wall of the road outward; negative between the walls, 200 if the road is far away.</summary>
     private float Clearance(Vector2 at)
     {
         var distance = Track.Distance(at, out var nearest);
@@ -39,8 +39,8 @@ public sealed partial class CircuitModel
         return -0.12f + rise * _scenery.Hills * (mountains ? 430 : 135) * swell + Fade(1500, 4500, far) * _scenery.Hills * 120 * Waves(at, 900);
     }
 
-    /// <param name="Cover">A picture of what covers the ground round the track.</param>
-    /// <param name="Area">The corner and the size of the area that the picture covers, in metres.</param>
+    /// <param name="Cover">The texture that shows what covers the ground round the track.</param>
+    /// <param name="Area">The corner (x, y) and the size (z) of the area that the texture covers, in metres.</param>
     private readonly record struct Land(MeshBuilder[] Pieces, Texture Cover, Vector3 Area);
 
     /// <summary>Calculates hills, what covers them and where trees stand. It doesn't touch the scene, so any core can do it.</summary>
@@ -59,7 +59,7 @@ public sealed partial class CircuitModel
                 builder.Color = SKColors.White;
                 if (snow && height > 130) builder.Color = new SKColor(150, 148, 146).WithAlpha((byte)(255 * (1 - Fade(130, 210, height))));
                 if (snow && height > 250) builder.Color = new SKColor(236, 240, 248, 0);
-                // Fields in other colours lie between the woods.
+                // There are fields in other colours between the woods.
                 else if (_scenery.Kind is Scenery.Setting.Countryside)
                     builder.Color = new SKColor(156, 146, 80).WithAlpha((byte)(255 - 150 * Fade(0.5f, 0.72f, Waves(at, 210)) * Fade(4, 14, height)));
                 builder.Point(new(at.X, height, at.Y));
@@ -71,14 +71,14 @@ public sealed partial class CircuitModel
                 builder.Quad(a, a + half * 2 + 1, a + half * 2 + 2, a + 1);
             }
         builder.Smooth(180);
-        // In pieces: most of the land lies behind the camera, and shadows only fall on what is near.
+        // Split the land, because most of it is behind the camera, and shadows only fall on the pieces near by.
         const int square = 12, squares = (half * 2 + square - 1) / square;
         var pieces = builder.Split(triangle => triangle / 2 / (half * 2) / square * squares + triangle / 2 % (half * 2) / square);
         var size = Math.Max(Track.High.X - Track.Low.X, Track.High.Y - Track.Low.Y) + 280;
         var corner = centre - new Vector2(size / 2);
         return new([.. pieces], PaintGround(corner, size), new(corner, size));
 
-        // The grid of the land is even round the track, then wider and wider up to the horizon.
+        // The grid of the land is even near the track. Further away its cells become larger and larger, up to the horizon.
         static float Spread(int i, float inner)
         {
             const int even = 30;
@@ -130,7 +130,7 @@ public sealed partial class CircuitModel
     {
         const int size = 2048;
         var pixels = new byte[size * size * 4];
-        // In squares, whose pixels share one search for the pieces of the track that may be the nearest.
+        // Paint it in squares. All pixels of a square share one search for the pieces of track that may be the nearest.
         const int square = 32;
         var scale = area / size;
         var half = square * scale * 0.7072f;
@@ -166,9 +166,9 @@ public sealed partial class CircuitModel
         static byte Encode(float metres) => (byte)Math.Clamp(127.5f + metres / 8 * 127.5f, 0, 255);
     }
 
-    /// <summary>What covers the ground at one place.</summary>
-    /// <param name="Gravel">How many metres the place lies inside gravel; negative outside.</param>
-    /// <param name="Asphalt">How many metres the place lies inside asphalt; negative outside.</param>
+    /// <summary>What covers the ground at one position.</summary>
+    /// <param name="Gravel">How many metres inside an area of gravel the position is; negative outside.</param>
+    /// <param name="Asphalt">How many metres inside an area of asphalt the position is; negative outside.</param>
     /// <param name="Light">How light grass is here, from 0 to 1.</param>
     private readonly record struct Ground(float Gravel, float Asphalt, float Light);
 
@@ -179,7 +179,7 @@ public sealed partial class CircuitModel
         var (gravel, _, light) = ground;
         var right = Vector2.Dot(at - Track.Middle[nearest], Track.Right[nearest]);
         var side = right < 0 ? 0 : 1;
-        // Interpolated between two pieces, or the edges of the gravel would be steps. On the outside of a bend, pieces are further apart.
+        // Interpolate between two pieces of track, or the edges of the gravel would have steps. Pieces are further apart outside a bend.
         var on = Vector2.Dot(at - Track.Middle[nearest], Track.Forward[nearest]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curve[nearest] * right));
         var next = Track.Wrap(on < 0 ? nearest - 1 : nearest + 1);
         on = Math.Min(MathF.Abs(on), 1);
@@ -188,8 +188,8 @@ public sealed partial class CircuitModel
         if (IsWalledIn) asphalt = wall + 1 - off;
         else if (run > 0.05f && wall > 15)
         {
-            // Asphalt begins under the edge of the road. Otherwise there would be a strip of grass, which is too narrow for this
-            // picture and would break into dashes. The asphalt widens in a straight line up to the wall; gravel lies in rounded beds.
+            // Asphalt begins under the edge of the road. Otherwise there would be a strip of grass that is too narrow for this texture
+            // and would look like dashes. The asphalt widens in a straight line up to the wall; gravel is in areas with round ends.
             if (_scenery.RunOff == Scenery.RunOffKind.Asphalt) asphalt = Math.Max(asphalt, Math.Min(off - 7, 7 + (wall - 6) * Math.Clamp((run - 0.06f) / 0.4f, 0, 1) - off));
             else gravel = Math.Min(off - 11.2f, wall - 1.4f - off) - (1 - Fade(0.1f, 0.45f, run)) * 9;
         }
@@ -202,10 +202,10 @@ public sealed partial class CircuitModel
         return new(gravel, asphalt, light);
     }
 
-    /// <summary>Whether lawns take the place of gravel: in a town of stone, with walls right beside the road, there is no gravel.</summary>
+    /// <summary>Whether there are lawns instead of gravel: in a paved town with walls right beside the road.</summary>
     private bool HasLawns => HasStreets && IsWalledIn && _scenery.Ground == Scenery.GroundKind.Concrete;
 
-    /// <param name="beyond">Metres from where the town begins.</param>
+    /// <param name="beyond">The distance to the edge of the town, in metres.</param>
     private Ground InTown(Ground ground, Vector2 at, float beyond)
     {
         // Yards are paved lighter or darker.
@@ -219,7 +219,7 @@ public sealed partial class CircuitModel
 
     private (byte[] Pixels, Vector2 Corner, float Area, int Size) _shade;
 
-    /// <summary>Trees throw their shade into the ground's picture: real shadows of so many leaves would cost too much.</summary>
+    /// <summary>Paints a tree's shadow into the texture of the ground. Real shadows of so many leaves would take too long to draw.</summary>
     private void Shade(Vector2 at, float radius)
     {
         var (pixels, corner, area, size) = _shade;
@@ -286,7 +286,7 @@ public sealed partial class CircuitModel
         }
         if (_scenery.Woods <= 0) return;
 
-        // Far woods are lumps of crowns; nobody gets near enough to miss the trunks.
+        // Distant woods consist only of treetops. No camera gets near enough to show that the trunks are missing.
         var woods = new List<Instance>();
         var reach = Track.High - Track.Low + new Vector2(1500);
         var fir = _scenery.Trees.Contains(Scenery.TreeKind.Fir);
@@ -323,7 +323,7 @@ public sealed partial class CircuitModel
                 var a = z * (cells + 1) + x;
                 b.Quad(a, a + cells + 1, a + cells + 2, a + 1);
             }
-        // With so few faces only round lumps still look like crowns.
+        // With so few faces, treetops only look right if they are round.
         b.Smooth(fir && cells > 6 ? 30 : 75);
         return b.Build("wood");
     }
@@ -404,7 +404,7 @@ public sealed partial class CircuitModel
         {
             var vertex = b.Vertices[i];
             var light = kind == Scenery.TreeKind.Palm ? 0.95f : Math.Clamp((vertex.Position.Y - 0.5f) / 7, 0.25f, 1);
-            // Leaves end raggedly, trunks and the fans of palms don't. A fir's branches end where its cones are widest.
+            // Treetops get ragged edges, but trunks and palm leaves don't. On firs, only the lower edges of the cones are ragged.
             var isThin = new Vector2(vertex.Position.X, vertex.Position.Z).Length() < 0.31f;
             var hangs = kind == Scenery.TreeKind.Palm || isThin && vertex.Position.Y <= 3 ? 0 : kind == Scenery.TreeKind.Fir ? 0.66f : 1;
             var end = kind != Scenery.TreeKind.Fir ? 1 : vertex.Normal.Y < -0.3f ? 0 : isThin ? 1 : 0.1f;

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Builds each venue's landmark, so that no two circuits look alike from far away or from above.</summary>
+/// <summary>Builds the landmark of the venue, so that no two circuits look alike from far away or from above.</summary>
 public sealed partial class CircuitModel
 {
     private void BuildLandmark()
@@ -23,14 +23,14 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>
-    /// Finds a place for a landmark: right beside the road or, if <paramref name="beyond"/>
-    /// isn't 0, that many metres beyond the track. Null if there is none.
+    /// Finds a position for a landmark: right beside the road or, if <paramref name="beyond"/>
+    /// isn't 0, that many metres outside the circuit. Null if there is none.
     /// </summary>
     private Vector2? FindPlace(float reach, float beyond, bool afloat)
     {
         if (beyond > 0)
         {
-            // Cars drive towards it down the main straight, unless the sea lies there.
+            // Cars should drive towards it on the main straight. If it can't stand there because of the sea, try other directions.
             var ahead = Track.Forward[0];
             for (var turn = 0; turn < 12; turn++)
             {

@@ -79,7 +79,7 @@ public sealed partial class CircuitModel
         Add("GarageSign", placed, Pictured(TrackSigns.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4), mirrored: true);
     }
 
-    /// <summary>Marks the box where a car stops, with a line in its team's colour for the front wheels.</summary>
+    /// <summary>Paints the marks of a pit box, with a line in the team's colour where the front wheels have to stop.</summary>
     private static void MarkBox(MeshBuilder marks, Vector3 box, Vector3 forward, Vector3 outward, SKColor colour)
     {
         marks.Color = White;
@@ -104,8 +104,8 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>
-    /// Adds the stands by the pit wall, each as an instance of its own,
-    /// so that one that hides a pit stop from the camera can be left out.
+    /// Adds the teams' command stands by the pit wall. Each is a separate instance, so
+    /// that a stand that hides a pit stop from the camera can be left out.
     /// </summary>
     private void BuildCommandStands(List<Instance> stands)
     {
@@ -128,7 +128,7 @@ public sealed partial class CircuitModel
         var (a, b) = (new Vector3(x, top, left), new Vector3(x, top, right));
         var (c, d) = (new Vector3(x, bottom, right), new Vector3(x, bottom, left));
         if (sign > 0) builder.Face(a, b, c, d);
-        // On the other side garages are placed as mirror images, for which the builder turns faces round.
+        // On the other side, garages are mirrored, and the mesh builder reverses the order of each face's corners.
         else builder.Face(b, a, d, c, new(1, 0), new(0, 1));
     }
 
@@ -176,10 +176,10 @@ public sealed partial class CircuitModel
         foreach (var z in new[] { -13f, 0 }) part.Box(new(0.9f, 6.6f, z), new(0.4f, 3, 0.4f));
         part.Color = new SKColor(214, 217, 222);
         part.Box(new(3.4f, 8.3f, 0), new(13.6f, 0.5f, 26));
-        // The roof is dark within its light edge, like those of the stands: under floodlights a light one would outshine the road.
+        // The roof is dark except for its edge, like those of the stands: under floodlights, a light one would outshine the road.
         part.Color = new SKColor(70, 77, 96);
         part.Box(new(3.4f, 8.6f, 0), new(13, 0.14f, 26));
-        // The boom that carries hoses to the box. For a camera that watches a stop, it is behind the car and below the team's name.
+        // The boom that carries hoses to the pit box. In views of a pit stop, it is behind the car and below the team's name.
         part.Color = colour;
         part.Box(new(-1.4f, 2.9f, 0), new(3, 0.16f, 0.3f));
         part.Box(new(-2.8f, 2.9f, 0), new(0.3f, 0.16f, 6.4f));

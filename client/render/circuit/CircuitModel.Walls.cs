@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-// What stands along the road: walls and their boards, the fence, lamps and marshals.
+// The objects along the road: walls with advertising boards, the fence, lamps and marshals.
 public sealed partial class CircuitModel
 {
     private const float WallHeight = 1.05f, WallThickness = 0.35f, FenceHeight = 2.6f;
@@ -76,7 +76,7 @@ public sealed partial class CircuitModel
                     Board(signs, i, i + 3, side, (i / 27 * 5 + _scenery.Seed) % TrackSigns.Boards, 10);
                 continue;
             }
-            // Runs of boards alternate with bare concrete.
+            // Boards alternate with stretches of bare concrete.
             if (i / 12 % 5 is 0 or 1 or 3) Board(signs, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % TrackSigns.Boards);
             if (!(IsWalledIn || Track.RunOff[side][i] > 0.3f || i % 96 < 40)) continue;
             for (var k = i; k < i + 3; k++)
@@ -100,7 +100,7 @@ public sealed partial class CircuitModel
         }
     }
 
-    /// <param name="wall">How far from the middle of the road it stands, if not on the circuit's own wall.</param>
+    /// <param name="wall">The board's distance from the middle of the road in metres; null if it is on the circuit's own wall.</param>
     private void Board(MeshBuilder builder, int from, int to, int side, int row, float? wall = null)
     {
         const float top = 1.02f, bottom = 0.06f;

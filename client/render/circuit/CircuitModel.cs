@@ -16,7 +16,7 @@ public sealed partial class CircuitModel
     private readonly string _name;
     private (string Name, SKColor Colour)[] _teams;
 
-    /// <summary>Places that are already occupied, with their radius in metres.</summary>
+    /// <summary>The positions that are already occupied, with their radius in metres.</summary>
     private readonly List<(Vector2 At, float Radius)> _occupied = [];
 
     /// <summary>Lamps that glow when it is dark.</summary>
@@ -33,7 +33,7 @@ public sealed partial class CircuitModel
 
     /// <summary>
     /// Builds one part of the circuit per frame, so that the screen that is shown meanwhile
-    /// doesn't freeze. The land takes longer than all the rest, so other cores calculate it.
+    /// doesn't freeze. The land takes longer than all the rest, so another core calculates it.
     /// </summary>
     public IEnumerator<Wait> Build(bool alone)
     {
@@ -52,7 +52,7 @@ public sealed partial class CircuitModel
         if (_lamps.Count > 0) LightLamps();
     }
 
-    /// <summary>Whether it is night. Floodlights then light the road and its stands, and the land and the town beyond lie in the dark.</summary>
+    /// <summary>Whether it is night. Floodlights then light the road and the stands, while the land and the town are dark.</summary>
     private bool IsFloodlit => Venue.Light.Time == Daylight.TimeOfDay.Night;
 
     private void LightLamps()
@@ -62,7 +62,7 @@ public sealed partial class CircuitModel
         lamps.Pools = [.. _lamps.Select(lamp => Track.Distance(new(lamp.X, lamp.Z), out var nearest) < 100 ? Track.At(nearest, 0, 0.06f) : lamp with { Y = 0.06f })];
     }
 
-    /// <summary>Builds the garages anew, in the order of their teams.</summary>
+    /// <summary>Builds the garages again, with the names and colours of these teams.</summary>
     public void SetTeams((string Name, SKColor Colour)[] teams)
     {
         _teams = teams;
@@ -73,7 +73,7 @@ public sealed partial class CircuitModel
         _parent = Root;
     }
 
-    /// <summary>The light of this place at this hour, under a weather from 0 (clear) to 1 (storm) and with water on the road.</summary>
+    /// <summary>The light at a venue, in weather from 0 (clear) to 1 (storm), with this much water on the road, from 0 to 1.</summary>
     public static Atmosphere LightOf(Venue venue, float weather, float water)
     {
         var light = venue.Light;
@@ -94,8 +94,8 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>
-    /// The direction of the sun in degrees, changed if it would stand behind the garages, because pit stops would be in
-    /// their shadow. It then shines along the straight, so that the stands across the road don't darken the grid instead.
+    /// The direction of the sun in degrees. If the sun would be behind the garages, so that pit stops were in their shadow, it
+    /// is moved: it then shines almost along the straight, so that the stands on the other side don't darken the grid instead.
     /// </summary>
     private static float OnGarages(Venue venue, float azimuth)
     {
@@ -104,7 +104,7 @@ public sealed partial class CircuitModel
         return MathF.Abs(off) < 90 ? azimuth : front + MathF.CopySign(65, off);
     }
 
-    /// <summary>How steeply one has to look down on a place, in degrees, to see it over the garages.</summary>
+    /// <summary>How steeply a camera has to look down on a position, in degrees, to see it over the garages.</summary>
     public float SightOver(Vector3 position, Vector2 towardsCamera, float reach)
     {
         const float step = 3, roof = 9.6f, front = 21.5f, back = 37;
@@ -120,8 +120,8 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>
-    /// How steeply one has to look down on a place, in degrees, to see it over the
-    /// wall beside the road; 0 if the camera is on the road's side of that wall.
+    /// How steeply a camera has to look down on a position, in degrees, to see it over the
+    /// wall beside the road; 0 if the camera is on the same side of that wall.
     /// </summary>
     public float SightOverWall(Vector3 position, Vector2 towardsCamera, float reach)
     {
@@ -136,7 +136,7 @@ public sealed partial class CircuitModel
         return 0;
     }
 
-    /// <summary>The direction from which nothing hides a car in the pit lane: from across the track, a little from behind.</summary>
+    /// <summary>The direction from which nothing hides a car in the pit lane: from across the track and slightly behind the car.</summary>
     public float OpenSide(Vector3 position)
     {
         Track.Distance(new(position.X, position.Z), out var nearest);
@@ -145,7 +145,7 @@ public sealed partial class CircuitModel
         return MathF.Atan2(towards.X, towards.Y);
     }
 
-    // ---- Tools ----
+    // ---- Helpers ----
 
     private MeshRenderer Add(string name, MeshBuilder builder, Material material, bool shadows = false, bool mirrored = false)
     {
@@ -160,7 +160,7 @@ public sealed partial class CircuitModel
     private void Extrude(MeshBuilder builder, int from, int to, Func<int, Vector2[]> profile, Func<int, float>? light = null)
     {
         Vector2[]? before = null;
-        // A piece goes on from the corners of the one before, unless it has another colour.
+        // Each piece shares its first corners with the previous piece, unless it has another colour.
         (int Low, int High)?[] ends = [];
         var colour = builder.Color;
         for (var i = from; i <= to; i++)
@@ -293,13 +293,13 @@ public sealed class CircuitLamps : Component
 
 /// <summary>
 /// Shows the track as a line on a map, which fades in as the camera rises. In the view of
-/// the whole track the land turns into a map as well, without the many small things on it.
+/// the whole track, the land becomes a map as well, on which small objects are hidden.
 /// </summary>
 public sealed class TrackOutline : Component
 {
     private const float from = 130, full = 330, mapFrom = 420, mapFull = 620;
 
-    /// <summary>Names of the parts that lie along the track, under the line of the map, and are hidden there.</summary>
+    /// <summary>The names of the parts along the track that the line covers on the map. They are hidden there.</summary>
     private static readonly string[] Details = ["Wall", "Boards", "Fence", "Lines", "Kerbs"];
     private float _shown = -1, _map = -1;
 

@@ -236,7 +236,7 @@ public static partial class Gallery
         }
     }
 
-    /// <summary>Holds a control in a state that a pointer would give it.</summary>
+    /// <summary>Keeps a control in the state that it has under the pointer, or while it is pressed.</summary>
     private sealed class Held : Component
     {
         public int State;

@@ -24,7 +24,7 @@ public static partial class Gallery
         return page;
     }
 
-    /// <summary>Opens all pages of the gallery, with arrows to leaf through them.</summary>
+    /// <summary>Opens all pages of the gallery, with arrows to go from page to page.</summary>
     public static void OpenAll()
     {
         Node[] pages = [.. Names.Select(Open)];

@@ -39,8 +39,8 @@ public sealed class FlickerDetector
     private static int PartOfFilm => Game.IsActive() ? Game.instance.tutorialManager.sessionTutorialController.currentAnimationStage : 0;
 
     /// <summary>
-    /// Whether to ignore what changes: a page is put in order while something
-    /// covers it, and on a bad connection answers come at any time.
+    /// Whether changes on screen don't count now: a page is rearranged while
+    /// something covers it, and on a bad connection replies come at any time.
     /// </summary>
     private static bool IsCovered => FaultyBackend.Current.IsBad || UIManager.instance is not { isScreenFadeActive: false } manager
         || manager.currentScreen is SessionHUD hud && (hud.cover.Node.ActiveSelf || !SessionCameraController.instance.GetCamera().Enabled);
@@ -113,6 +113,10 @@ public sealed class FlickerDetector
     private static bool HasClockShrunk(Dictionary<Node, Snapshot> before, Dictionary<Node, Snapshot> now) =>
         now.Any(seen => before.GetValueOrDefault(seen.Key) is { } last && last.Text.Length != seen.Value.Text.Length && Invariants.Time().IsMatch(last.Text) && Invariants.Time().IsMatch(seen.Value.Text));
 
+    /// <summary>
+    /// Finds a flicker of one text or control. On pages that change by themselves, only something that was there before
+    /// and comes back unchanged counts; on other pages, also what is only shown for a moment, or a number that jumps back.
+    /// </summary>
     private string? Fault(Node node) => IsLive ? Fault(node, IsAlike, static (before, _, after) => before != null && IsAlike(before, after))
         : Fault(node, IsSame, static (before, now, after) => !IsOnItsWay(before, now, after)) ?? Fault(node, IsAlike, IsAwayAndBack);
 
@@ -125,8 +129,9 @@ public sealed class FlickerDetector
             if (looks.Count > 0 && isSame(looks[^1].Look, now)) looks[^1] = (looks[^1].Look, looks[^1].Frames + 1);
             else looks.Add((now, 1));
         }
-        // A short look only counts between two longer ones, because something that moves changes all the time. The first look
-        // may be short: it has been there before. What is gone afterwards may have shown a press on a page that is being left.
+        // A short state only counts between two longer ones, because something that moves changes all the time.
+        // The first state may be short, because it began before the recording. What is gone afterwards
+        // doesn't count, because it may have shown a press on a page that is being left.
         for (var i = 1; i < looks.Count - 1; i++)
             if (looks[i].Frames < Short && (i == 1 || looks[i - 1].Frames >= Short) && looks[i + 1].Frames >= Short && (looks[i - 1].Look == null || looks[i + 1].Look != null)
                 && isFault(looks[i - 1].Look, looks[i].Look, looks[i + 1].Look))
@@ -141,8 +146,8 @@ public sealed class FlickerDetector
     private static bool IsAlike(Snapshot? one, Snapshot? other) => (one?.Text, one?.IsOpen) == (other?.Text, other?.IsOpen);
 
     /// <summary>
-    /// Whether the second look is only on the way from the first to the third: the
-    /// control slides, or its place and its state change one shortly after the other.
+    /// Whether the second state is only a transition from the first to the third: the control
+    /// slides, or its position and the rest of its state change one shortly after the other.
     /// </summary>
     private static bool IsOnItsWay(Snapshot? before, Snapshot? now, Snapshot? after) => before != null && now != null && after != null
         && (now.Text == before.Text || now.Text == after.Text) && (now.IsOpen == before.IsOpen || now.IsOpen == after.IsOpen)

@@ -33,7 +33,7 @@ public sealed class InvariantChecker
         _flicker = new(world);
         // The match server has to be opened first, because it doesn't find this game's careers any more once the connection is watched.
         EmbeddedMatchServer.Open();
-        // Checked at once: by the time of the answer, the id may belong to something else.
+        // Checks a call when it is made, because by the time of the reply its IDs may belong to something else.
         FaultyBackend.Current.Asked += call =>
         {
             // A call that got lost is sent again, when the player may already be on another page, so it only counts the first time.
@@ -216,7 +216,10 @@ public sealed class InvariantChecker
         _balances = balances;
     }
 
-    /// <summary>Whether the player is told in words what the call does to his wallet: he begins anew, or gets back what a race has cost.</summary>
+    /// <summary>
+    /// Whether a text without amounts tells the player what the call does to
+    /// his wallet: he starts a new career, or gets back the fee for a race.
+    /// </summary>
     private static bool IsTold(object call) => call is ExecuteFunctionRequest { Function: var name }
         && (name.StartsWith(nameof(IAccountFunctions.ResetProgress)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)));
 }

@@ -48,7 +48,7 @@ public static partial class Invariants
         // In the backend, the next season pass begins only when something is done for it.
         if (game.seasonPassManager.playerData is { } pass && Published("SeasonPassData") is { } reached && (int?)reached["seasonPassID"] == pass.seasonPassID) yield return ("Season pass", pass, reached);
 
-        // Without the unlocked modes, which the game doesn't keep in this state.
+        // Leaves out the unlocked modes, because the game doesn't keep them in this state.
         static object Levels(EngineCardState engine) => new { engine.TSLevel, engine.RelLevel, engine.FELevel, engine.UpTraitIdxs };
         JsonNode? Published(string key) => call.Player.PublicData().TryGetValue(key, out var text) ? JsonNode.Parse(text) : null;
     }

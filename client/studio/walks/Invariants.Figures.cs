@@ -23,7 +23,7 @@ public static partial class Invariants
         return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen && checker.Won is [var (call, sign, amount), ..] ? $"{amount} {sign} on {UIManager.instance.currentScreenName} for {call}" : null;
     }
 
-    /// <summary>Matches an amount behind its icon, and a won one behind a plus, too; "5" doesn't match a part of "50".</summary>
+    /// <summary>Matches an amount behind its icon or, if the player has won it, behind a plus. "5" doesn't match a part of "50".</summary>
     private static Regex Amount(string sign, int amount, bool isWon = false)
     {
         string[] written = sign == UIConstants.CASH_ICON ? [GameUtility.Money(amount)] : [$"{amount}", $"{amount:N0}", UIPurchaseButton.Short(amount)];
@@ -33,7 +33,7 @@ public static partial class Invariants
     /// <returns>Faces, flags and numbers that are shown beside a name, but belong to another one.</returns>
     public static IEnumerable<string> Misnamed()
     {
-        // Not during a race, which has drivers of its own.
+        // Doesn't check pages during a race, because a race has drivers of its own.
         if (!Game.IsActive() || UIManager.instance.currentScreen is SessionHUD) yield break;
         foreach (var (place, circuits) in Named(Game.instance.circuitManager.circuits, circuit => Localisation.Localise(circuit.Name)))
         {
@@ -45,9 +45,9 @@ public static partial class Invariants
             string Tell(Node node, string what) => $"{ScreenInspector.PathOf(node)} belongs to another circuit{Walks.Example}{what} beside {Localisation.Localise(circuits.First().Name)}";
         }
         foreach (var fault in Misquoted().Concat(Doubled())) yield return fault;
-        // This dialog shows new drivers as they come, without what they have learnt since.
+        // Skips this dialog, because it shows new drivers with the skills that they had at first.
         if (Open<UnlocksDialogBox>() != null) yield break;
-        // A rival may have the same driver, who has learnt something else there.
+        // Includes the drivers of all teams, because a rival may have the same driver with other skills.
         var cards = Game.instance.teamManager.teams.OfType<Team>().SelectMany(team => new[] { team.driver1, team.driver2 }).OfType<DriverInventoryItem>()
             .Concat(Game.instance.inventoryManager.Drivers).ToLookup(driver => driver.data.LastName);
         foreach (var (place, people) in Named(Game.instance.titleDataManager.career.Cards.Drivers, driver => driver.LastName))
@@ -76,12 +76,12 @@ public static partial class Invariants
             cards[driver.data.LastName].SelectMany(one => new[] { one.GetStat(skill), one.GetOwnStat(skill), one.GetUnmodifiedStat(skill), one.data.GetStat(skill) });
         IEnumerable<int> Speeds(DriverInventoryItem driver) =>
             cards[driver.data.LastName].Where(one => one.parentTeam != null).Select(one => one.parentTeam!.GetStat(CarStat.Performance, one.parentTeam.GetCar(one)!.carIndex));
-        // Parts and traits have levels of their own.
+        // Leaves out the levels of parts and traits, because they aren't the driver's.
         static int? Said(UILocaliseLabel label) => label.id == Texts.ContractRacesLeft || label.id == Texts.Level && label.Node.GetAbove<UITrait>() == null && label.Node.GetAbove<UIPartLevelColour>() == null
             ? int.Parse(string.Concat(label.text.Where(char.IsAsciiDigit))) : null;
         static IEnumerable<(Node, PortraitLook)> Faces(Node place) => In<Portrait>(place).Select(one => (one.Node, one.Look))
             .Concat(In<HeadPicture>(place).Select(one => (one.Node, one.Look))).Concat(In<PersonLook>(place).Select(one => (one.Node, one.Look)));
-        // A face without everything that depends on its team.
+        // Leaves out everything in a portrait that depends on the driver's team.
         static PortraitLook Bare(PortraitLook look) => look with { Primary = default, Secondary = default, Tertiary = default, Sponsors = false, Staff = false, Headset = false, BodyDetail = 0 };
     }
 
@@ -105,7 +105,7 @@ public static partial class Invariants
         ];
     }
 
-    /// <summary>Finds wrong values behind a caption, as "12K" behind "Entry fee", beside the name of what they are about.</summary>
+    /// <summary>Finds values, such as "12K" behind "Entry fee", that are wrong for the item whose name is shown beside them.</summary>
     private static IEnumerable<string> Misquoted<T>(IEnumerable<T> all, Func<T, string> name, params (string Caption, Func<T, IEnumerable<string>> Is)[] facts)
     {
         var captions = facts.ToDictionary(fact => Localisation.Localise(fact.Caption), fact => fact.Is);
@@ -135,7 +135,7 @@ public static partial class Invariants
     private static IEnumerable<T> In<T>(Node place) where T : Component =>
         place.Below<T>(alsoInactive: false).Where(one => one.Node.GetAbove<Control>() is not { } card || card.Node == place || !card.Node.IsBelow(place));
 
-    /// <summary>"1d 4h", "12m 30s" or "9s", whatever the language.</summary>
+    /// <summary>Matches a countdown such as "1d 4h", "12m 30s" or "9s", in any language.</summary>
     [GeneratedRegex(@"(?<![\d.,:+-])(?:(?<d>\d+)[^\s\d] (?<h>\d+)[hч]|(?<h>\d+)[hч] (?<m>\d+)[mм]|(?<m>\d+)[mм] (?<s>\d+)[sс]|(?<s>\d+)[sс])$")]
     private static partial Regex Countdown();
 
@@ -179,7 +179,7 @@ public static partial class Invariants
     {
         var (now, game, server) = (Services.Current.Clock.UtcNow, Game.instance, FaultyBackend.Server);
         var record = FromBackend(call => string.Join(' ', call.Player.PublicData().Values.Concat(call.Player.Items.Select(item => item.Expiration is { } end ? $"{Calendar.Milliseconds(end)}" : ""))
-            // The end of a driver's mood is stored in seconds, all others in milliseconds.
+            // Converts the end of a driver's temporary traits, because it is stored in seconds, and all other times in milliseconds.
             .Concat(call.Player.Items.SelectMany(item => call.Player.Driver(item.ItemId)?.State.TemporaryTraits ?? []).Select(mood => $"{mood.ET}000")))) ?? "";
         foreach (Match moment in Moment().Matches(record)) yield return Calendar.FromMilliseconds(long.Parse(moment.ValueSpan));
         var (day, week, boards, tournament) = (Calendar.DayIndex(now), Calendar.WeekIndex(now), Calendar.BoardWeek(now), TournamentClock.At(now).ID);

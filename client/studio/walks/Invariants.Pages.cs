@@ -11,7 +11,7 @@ public static partial class Invariants
     public static string? Anew(World world)
     {
         var (ui, page) = (UIManager.instance, UIManager.instance.currentScreen);
-        // This page is running a measurement.
+        // Skips the benchmark's page, because it is running a measurement.
         if (page is BenchmarkScreen || !world.RunUntil(Stands, Entering)) return null;
         // A page shows more under the pointer, so that is moved away.
         world.MovePointer(0, 0);
@@ -31,7 +31,7 @@ public static partial class Invariants
         return after.Keys.FirstOrDefault(what => !before.ContainsKey(what)) is { } more ? $"{Same}: {ui.currentScreenName} {more} wasn't there" : null;
 
         bool Stands() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !FaultyBackend.Current.IsBad
-            // The shop is about to load its offers again.
+            // While its offers are out of date, the shop is about to load them again.
             && !Game.instance.storeManager.isOutOfDate;
         static bool IsFar(TimeSpan left) => left.TotalSeconds is < -8 or > 12;
     }

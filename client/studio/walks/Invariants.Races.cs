@@ -41,7 +41,7 @@ public static partial class Invariants
         foreach (var console in hud.sessionDriverWidgets)
         {
             if (console.vehicle is not { } car || !IsRacing(car) || Driven?.vehicleManager.GetVehicle(car.Number) is not { } driven) continue;
-            // The order is still on its way to the match server.
+            // Skips the car while an order for it is still on its way to the match server.
             if (MultiplayerClient.instance.network.orders.GetMostRecentEntry(MultiplayerOrder.Group.Strategy, car.Number) != null) continue;
             var (engine, style) = (driven.performance.fuel.engineMode, driven.performance.drivingStyle.mode);
             if (!IsShortOfFuel(car) && Differs(console.engineButton, SimLocalisation.GetEningeModeID(engine))) return $"{car.LastName} {console.engineButton.Label.Text} for {engine}";

@@ -57,7 +57,7 @@ public sealed class PitNotes
     private void Hear(UISessionDriverWidget console, Control control, SessionHUDStrategyEntry board)
     {
         if (console.vehicle is not { } car) return;
-        // Noted even while the connection is down, because the order to stop may arrive before its cancellation.
+        // Records a cancellation even while the connection is down, because the order to stop may arrive before it.
         if (control == console.driverActions.cancelButton && Game.instance.sessionManager.raceOrders == null) CalledOff.Add(car.TeamCarIndex);
         if (!Told.TryGetValue(car.TeamCarIndex, out var orders)) return;
         var (panel, crew) = (console.strategyRollover, console.pitWidget);

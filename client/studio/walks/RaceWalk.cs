@@ -20,7 +20,7 @@ public sealed class RaceWalk : Walk
     public override string? Next(World world, Walker walker)
     {
         if (!Game.IsActiveAndComplete()) return null;
-        // Only the lessons lead on from these pages.
+        // Ends the walk, because only the tutorial leads on from these pages.
         if (_isTrial && UIManager.instance.currentScreen is HomeScreen or TutorialPodiumScreen or TutorialChooseCarScreen) return null;
         if (_isHeld && UIManager.instance.currentScreen is not SessionHUD) return Switch();
         var dice = walker.Dice;

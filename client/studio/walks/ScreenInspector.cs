@@ -5,7 +5,7 @@ public static class ScreenInspector
 
     public static IEnumerable<Label> Labels => Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Where(label => label.Text.Length > 0 && IsSeen(label.Node));
 
-    /// <summary>A text that is cut off; null if there is none. Names of people and teams don't count.</summary>
+    /// <summary>A text on screen that is cut off; null if there is none. Names of people and teams don't count.</summary>
     public static string? CutOff => Labels.FirstOrDefault(static label => label is { Plain: false, Truncated: true } && World.Current.IsInSight(label.Node)) is { } text
         ? $"{UIManager.instance.currentScreenName} {PathOf(text.Node)} \"{text.VisibleText}\"" : null;
 

@@ -37,7 +37,8 @@ public sealed class Walks(int seed, string folder)
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
 
     /// <summary>
-    /// The language of a walk, by the minute at which it begins. By the day, each weekday would always have the same one of the seven.
+    /// The language of a walk, which depends on the minute at which it begins. If it
+    /// depended on the day, each weekday would always have the same one of the seven languages.
     /// </summary>
     private static DeviceLanguage LanguageOn(DateTime day) => Localisation.supportedLanguages[day.Minute % Localisation.supportedLanguages.Count];
 
@@ -89,7 +90,7 @@ public sealed class Walks(int seed, string folder)
         return game == 1 || step == null ? step : $"{game}: {step}";
     }
 
-    /// <summary>A game that always begins in the same way, so that the same steps lead to the same place.</summary>
+    /// <summary>Plays a new game that always begins in the same way, so that the same steps have the same result.</summary>
     private string? Play(DateTime day, Func<Film, string?> play)
     {
         var profile = Directory.CreateTempSubdirectory("undercut-walk-");

@@ -60,7 +60,7 @@ public class CircuitMap : UIElement
     {
         if (_line == null || _bounds.IsEmpty) return;
 
-        // Darkens the background, because the line would be hard to see on crowds and sky.
+        // Darken the background, because the line would be hard to see in front of crowds and sky.
         canvas.Fill(rect, Theme.Dark1.Alpha(.55f), Theme.PanelCorner);
         var (scale, x, y) = Fit(rect);
         using var shown = new SKPath(_line);

@@ -3,7 +3,7 @@ using System.Globalization;
 /// <summary>Values and text formats that all parts of the race display share.</summary>
 public static class RaceDisplay
 {
-    /// <summary>The race that is shown when there is no running game around it.</summary>
+    /// <summary>A race that is shown without a running game, as in tests and sample pages; null in the game.</summary>
     public static IRaceView? StandaloneRace
     {
         get => Services.Current.ShownRace;
@@ -36,10 +36,12 @@ public static class RaceDisplay
     /// <summary>Whether this is a new player's first race, which is scripted.</summary>
     public static bool IsScripted => Game.IsActive() && Game.instance.tutorialManager.isRunningSessionTutorial;
 
-    /// <summary>The game mode, which tells if the cars race for points, for money or for neither.</summary>
+    /// <summary>The game mode, which decides if the cars race for points, for money or for neither.</summary>
     public static GameModes Mode => StandaloneRace != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;
 
-    /// <summary>Whether the player is new, so that levels are written in words instead of figures.</summary>
+    /// <summary>
+    /// Whether the player is new. For new players, values such as tyre wear are shown as words ("High") instead of numbers.
+    /// </summary>
     public static bool SpeaksPlainly => StandaloneRace == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
     /// <summary>The prize money or points for a place, as a text; empty in races without either.</summary>
@@ -52,7 +54,10 @@ public static class RaceDisplay
     /// <summary>Formats the points for a place, always with a sign, because in the top tier a place can cost points.</summary>
     public static string Points(int points) => $"{points:+0;-0;+0}";
 
-    /// <summary>The factor by which careful driving makes tyres last longer. Used to round up to a whole lap that is only just missed.</summary>
+    /// <summary>
+    /// The factor by which careful driving makes tyres last longer. It rounds up to a whole lap that the tyres would only just
+    /// miss.
+    /// </summary>
     private const float Stretch = 1.04f;
 
     /// <summary>How many whole laps tyres last.</summary>
@@ -86,7 +91,7 @@ public static class RaceDisplay
     /// <summary>Formats a number with the decimal separator of the player's language.</summary>
     public static string Decimal(float value, string format) => value.ToString(format, Localisation.numberFormatter);
 
-    /// <summary>Formats seconds with a decimal point in every language, like the lap times beside them.</summary>
+    /// <summary>Formats seconds with a decimal point in every language, like the lap times.</summary>
     public static string Seconds(float seconds, string format = "0.0") => seconds.ToString(format, CultureInfo.InvariantCulture);
 
     /// <summary>"Leader", or the gap as a time with one decimal, even for a car that has been lapped.</summary>

@@ -40,7 +40,10 @@ public class SessionHUD : UIScreen, IGridLights
     public Button continueButton;
     public ChatWidget chat;
 
-    /// <summary>The top edge of the buttons, the width of those to the right of the chat's, and where the space below the map begins.</summary>
+    /// <summary>
+    /// The top edge of the buttons, the width of the buttons to the right of the chat button, and the top edge of the room below
+    /// the map.
+    /// </summary>
     private const float Edge = 16, BesideChat = 3 * 56, BelowMap = 204;
 
     private Node mControl = null!, mFeed = null!, mButtons = null!;
@@ -85,7 +88,7 @@ public class SessionHUD : UIScreen, IGridLights
                 sessionDriverWidgets = consoles.Many<UISessionDriverWidget>(2);
                 foreach (var console in sessionDriverWidgets) new Placed(console.Node).Grow();
             });
-            // In narrow windows, the smileys to choose from have to open on top of lap and weather.
+            // In narrow windows, the chat's smileys open over the lap and the weather, so the buttons have to be in front.
             mButtons.MoveToFront();
         });
         ui.Box(banner => banner.Text(out fullScreenTitle, "", TextStyles.Banner, align: Align.Centre).Fill()).Centre(900, 120, 116, -150).As(out lastLapAnimation).Hidden();
@@ -141,7 +144,8 @@ public class SessionHUD : UIScreen, IGridLights
     public override void OnEnter()
     {
         base.OnEnter();
-        // Not added to the back stack: otherwise, a player who has left a race with friends could go back from the room to the race's empty picture.
+        // Don't add the race to the back stack. Otherwise, a player who has left a race with friends could go back from the lobby
+        // to an empty race display.
         dontAddToBackStack = true;
         if (RaceDisplay.StandaloneRace == null && Game.IsActive())
         {
@@ -197,9 +201,10 @@ public class SessionHUD : UIScreen, IGridLights
         infoHUD.SetActive(near && !ShowsPlates);
         optionsMenu.OnUpdate();
         driverStandingsWidget.OnUpdate();
-        // Hides the points of the player's team and its rival while the panel for the second car's stop is open, because it would cover half of them.
+        // Hide the points of the player's team and its rival while the panel for the second car's stop is open, because it would
+        // cover half of them.
         var hidesRival = driverPanelManager.pitSelectionPanel[^1].isOn;
-        // The points are only updated once a second, so they are updated now that they appear again.
+        // Update the points as soon as they appear again, because otherwise they are only updated once a second.
         if (!hidesRival && rivalStandings.Node.Rect.Fade == 0) rivalStandings.UpdateUI();
         rivalStandings.Node.Rect.Fade = hidesRival ? 0 : 1;
         var below = rivalStandings.isChoosing ? 326 : rivalStandings.isShown ? 288 : BelowMap;
@@ -217,8 +222,8 @@ public class SessionHUD : UIScreen, IGridLights
     }
 
     /// <summary>
-    /// Shows three banners at most, because a fourth would cover the followed car. Flags come first, then
-    /// notices that are already on screen. The others wait their turn, and all of them wait for the grid lights.
+    /// Shows three banners at most, because a fourth would cover the followed car. Flags come first, then notices that are
+    /// already on screen. The others wait until there is room. While the grid lights are on, no banner is shown.
     /// </summary>
     private void KeepCarInSight()
     {
@@ -263,7 +268,7 @@ public class SessionHUD : UIScreen, IGridLights
     public override bool OnBackKey()
     {
         if (RaceDisplay.IsTutorial) return true;
-        // Messages that are hidden while a stop is being planned haven't been seen yet, so they stay.
+        // Don't close messages that are hidden while a stop is being planned, because the player hasn't seen them yet.
         var words = sessionDriverWidgets.SelectMany(console => console.radioMessages).Where(message => message.Node.ActiveSelf).ToArray();
         if (optionsMenu.Node.ActiveSelf) optionsMenu.GoBack();
         else if (!driverPanelManager.isDeciding && words.Length == 0) optionsMenu.Show();
@@ -297,12 +302,14 @@ public class SessionHUD : UIScreen, IGridLights
         UIGame.Current.PlaySound("cameraTransition");
     }
 
-    /// <summary>Moves the camera on when the followed car has stopped for good, because there is nothing more to see of it.</summary>
+    /// <summary>
+    /// Moves the camera to another car when the followed one has stopped for good, because there is nothing more to see of it.
+    /// </summary>
     private void LeaveStoppedVehicle(IRaceView race)
     {
         const float farewell = 2;
         var stopped = race.Cars.FirstOrDefault(car => car is { IsOut: true, IsFollowed: true, Speed: < 1 });
-        // Each stopped car is shown for the full time, even right after the other one.
+        // If the second car stops, too, begin again, so that each stopped car is shown for the full time.
         if (stopped != mStopped) (mStopped, mStoppedFor) = (stopped, 0);
         else if (stopped != null && (mStoppedFor += Clock.SmoothDelta) > farewell) (race.PlayersCars().FirstOrDefault(car => !car.IsOut) ?? race.Standings[0]).Follow();
     }

@@ -178,7 +178,9 @@ public class SessionHUDOptionsMenu : UIElement
         else HideForfeitMenu();
     }
 
-    /// <summary>Checks again if the player may leave, because the last lap may have begun meanwhile.</summary>
+    /// <summary>
+    /// Leaves the race. Checks first if the player may still leave, because the last lap may have begun while he was being asked.
+    /// </summary>
     private void ConfirmForfeitRaceButton()
     {
         var leaves = CanForfeit;

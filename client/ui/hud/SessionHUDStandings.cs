@@ -140,7 +140,10 @@ public class SessionHUDStandings : UIElement
 
     private readonly int[] mOrder = new int[maxCars];
 
-    /// <summary>Whether the order has changed since the last call. The consoles show a new place at once, so the board has to, too.</summary>
+    /// <summary>
+    /// Whether the order of the cars has changed since the last call. The consoles show a new place at once, so the board has to
+    /// do the same.
+    /// </summary>
     private bool HasNewOrder()
     {
         if (RaceDisplay.Race is not { } race) return false;
@@ -274,7 +277,7 @@ public class SessionHUDStrategyEntry : UIElement
             rows.Add(out driverEntry[i]).Tall(28);
             rows.Add(out driverStrategy[i]);
 
-            // The titles and descriptions are made for a page, and the board is narrower.
+            // Narrow the strategy, because its title and description are made for a whole page.
             driverStrategy[i].Narrow();
             (driverStrategy[i].title.Style, driverStrategy[i].description.Wrap) = (TextStyles.NameS, true);
             driverStrategy[i].description.Node.Rect.Fill();

@@ -14,7 +14,7 @@ public sealed class BoardRowLook : Graphic
     /// <summary>Whether the row has an icon in place of the stripe in the team's colour.</summary>
     public bool HasSign { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Whether this is the last place that scores, which has a clearer line below it.</summary>
+    /// <summary>Whether this is the last place that scores points. It has a clearer line below it.</summary>
     public bool PointsDivider { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>The colour of the line under the place that the sponsor asks for; null for other places.</summary>
@@ -97,7 +97,7 @@ public class SessionHUDStandingsEntry : UIElement
         ui.Text(out positionLabel, "", TextStyles.LiveS, align: Align.End).AlongLeft(24, 1);
         ui.Box(sign => sign.Icon(out ownSign, "camera", 13).Centre(13, 13)).AlongLeft(13, 29);
 
-        // The figures are placed from the right edge inwards.
+        // Place the values from the right edge inwards.
         var right = 4f;
         if (tyreIconType == TyreIconType.WithWear)
         {
@@ -187,7 +187,7 @@ public class SessionHUDStandingsEntry : UIElement
     /// <summary>Shows the points or prize money for the place of one of the player's cars.</summary>
     private void ShowWorth(IRaceView race, ICarView vehicle, int position)
     {
-        // Rows with exact times have no room for points or prize money.
+        // Show neither in rows with exact times, because there is no room.
         var worth = vehicle.IsPlayers && timerDetail == TimerDetail.Low ? RaceDisplay.Worth(race, position) : "";
         if (worth == mPoints) return;
         mPoints = worth;
@@ -213,7 +213,8 @@ public class SessionHUDStandingsEntry : UIElement
         fanBoost.SetActive(isBoosted && !vehicle.IsPlayers);
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
 
-        // The rows of the player's cars also have points, so their icon takes the place of the stripe in the team's colour.
+        // In the rows of the player's cars, the icon takes the place of the stripe in the team's colour, because they also show
+        // points.
         var isFollowed = vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget;
         ownSign.Name = vehicle.HasFinished ? "chequered" : isBoosted ? "star" : "camera";
         ownSign.SetActive(highlightedBacking.HasSign = vehicle.IsPlayers && !vehicle.IsOut && (vehicle.HasFinished || isBoosted || isFollowed));

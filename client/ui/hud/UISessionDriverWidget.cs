@@ -123,7 +123,7 @@ public class UISessionDriverWidget : UIElement
             row.Order(out engineButton, Texts.Medium, "").With<UIEngineModeIcon>(out engineModeIcon).Icon(out engineModeIcon.engineModeIcon);
             row.Order(out styleButton, Texts.StyleNeutral, "").With<UIDrivingStyleIcon>(out drivingStyleIcon).Icon(out drivingStyleIcon.drivingStyleIcon);
             row.Add(out driverActions).Size(64, 96);
-            // Covers the pit button: a car that is in its garage can't be called in.
+            // Cover the pit button while the car is in its garage, because it can't be called in then.
             new Ui(driverActions.Node).Add(out inGarage).Fill().Hidden();
         }, 8, Align.End).Right(10, 10, 284, 96).As(out modesContainer);
 
@@ -144,7 +144,7 @@ public class UISessionDriverWidget : UIElement
         {
             dilemmaPanel = dilemma.Panel();
 
-            // This panel opens by itself, so it doesn't move the camera: the player may be watching his other car.
+            // This panel opens by itself, so it mustn't move the camera: the player may be watching his other car.
             dilemmaPanel.focusCamera = false;
             dilemma.Add(out dilemmaTyreInfo).At(16, 8, 95, 52);
             dilemma.Name(out dilemmaTitle, Texts.RadioDecision).AlongTop(24, 10, 128, 16);
@@ -226,7 +226,7 @@ public class UISessionDriverWidget : UIElement
     {
         mWidth = Node.Rect.Width;
         const float head = 108, readOuts = 156, lapTimes = 60, edge = 16, signs = 44;
-        // With a button for each energy mode, there are only icons in this column, so it can be narrow.
+        // If each energy mode has a button, the energy column contains only icons, so it can be narrow.
         var slim = ersWidget.Node.ActiveSelf && ersWidget.showsModes ? signs + 8 : 0;
         var orders = modesContainer.Children.Count(child => child.ActiveSelf) - (slim > 0 ? 1 : 0);
         var order = MathF.Floor(Math.Clamp((mWidth - head - readOuts - edge - slim) / orders - 8, 52, 64));
@@ -330,7 +330,7 @@ public class UISessionDriverWidget : UIElement
         styleButton.Label.SetLocalisedText(SimLocalisation.GetDrivingStyleID(car.DrivingStyle));
     }
 
-    // ---- On the track, or not any more ----
+    // ---- Racing or out of the race ----
 
     private void UpdateState(ICarView car) => SetState(
         car.IsOut ? car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? State.Eliminated : State.Retired
@@ -356,8 +356,8 @@ public class UISessionDriverWidget : UIElement
     }
 
     /// <summary>
-    /// Shows the car's place, or that it is out. The place is updated after the finish,
-    /// too, because a car that comes in later, but with less time, can still take it.
+    /// Shows the car's place, or that it is out of the race. The place is updated after the finish, too, because a car that
+    /// finishes later, but in less time, can still take it.
     /// </summary>
     private void ShowResult()
     {
@@ -437,8 +437,8 @@ public class UISessionDriverWidget : UIElement
         var asksForStop = RadioMessagesManager.AsksForStop(source);
         if (asksForStop && RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
 
-        // Calls to the pits always take the place for tyre messages, so that they
-        // don't replace news: when the rain ends, both come at the same moment.
+        // Always show calls to the pits as tyre messages. Otherwise they could replace a weather message, because when the rain
+        // ends, both come at the same moment.
         radioMessages[(int)(asksForStop ? RadioMessagesManager.Category.Tyres : category)]
             .SetupNewMessage(vehicle, text, SubjectOf(category, source), asksForStop, isAnswer: source == RadioMessagesManager.Source.NextLap);
     }
@@ -449,7 +449,8 @@ public class UISessionDriverWidget : UIElement
         (RadioMessagesManager.Category.Condition, _) or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
         (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
         (_, RadioMessagesManager.Source.NextLap) => Texts.Pit,
-        // A car that queued behind its team-mate has just had its stop: "Pit" would look like another call.
+        // This message comes right after a stop for which the car queued behind its team-mate. "Pit" would look like another call
+        // to the pits.
         (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken
             or RadioMessagesManager.Source.PostPitStopQueuedCars) => Texts.Team,
         (_, RadioMessagesManager.Source.RaceEndP1 or RadioMessagesManager.Source.RaceEndPodium or RadioMessagesManager.Source.RaceEndBeatRival) => Texts.Finish,

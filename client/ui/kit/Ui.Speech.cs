@@ -3,7 +3,8 @@ using SkiaSharp;
 public sealed partial class Ui
 {
     /// <summary>
-    /// A dialog in which somebody speaks: head and shoulders are at the left, reaching above a low panel, with the words beside them.
+    /// A dialog in which a person speaks. His head and shoulders are at the left and reach above the low panel, and the text is
+    /// beside them.
     /// </summary>
     public void Speech(float width, float height, out Speaker speaker, Action<DialogFrame> content)
     {
@@ -19,7 +20,9 @@ public sealed partial class Ui
     }
 }
 
-/// <summary>The speaker of a dialog: a person in front of the low sun, cut off at the panel's lower edge, or the logo of a newspaper.</summary>
+/// <summary>
+/// The speaker of a dialog: a person in front of the low sun, cut off at the panel's lower edge, or the logo of a newspaper.
+/// </summary>
 public sealed class Speaker : UIElement
 {
     public const float Width = 324;

@@ -1,7 +1,7 @@
 
 public sealed partial class Ui
 {
-    /// <summary>Adds one line in any text style. <paramref name="text"/> is a text key, or words that are shown as they are.</summary>
+    /// <summary>Adds one line in any text style. <paramref name="text"/> is a text key, or a text that is shown as it is.</summary>
     public Placed Text(out Label label, string text, TextStyle style, TextColour colour = TextColour.Bone, Align align = Align.Start)
     {
         var placed = Put("Text", out label);
@@ -66,7 +66,7 @@ public sealed partial class Ui
     }
     public Placed Icon(string name, float size = 20, TextColour colour = TextColour.Bone) => Icon(out _, name, size, colour);
 
-    /// <summary>Darkens the bottom of a picture, so that a name can be read in front of light clothes.</summary>
+    /// <summary>Darkens the bottom of a portrait, so that a name can be read in front of light clothes.</summary>
     public void NameShade()
     {
         Put<Graphic>("Shade", out var shade).AlongBottom(104);
@@ -78,7 +78,7 @@ public sealed partial class Ui
     public Placed Flag(out Flag flag, float width = 30) => Add(out flag).Size(width, width * .7f);
 }
 
-/// <summary>Makes the letters of a text smaller if it is too long for its place, down to a limit.</summary>
+/// <summary>Makes the letters of a text smaller if it is too long for its label, down to a smallest size.</summary>
 public sealed class ShrinkingText : Component
 {
     private Label _label = null!;
@@ -88,11 +88,14 @@ public sealed class ShrinkingText : Component
 
     public float Smallest { get; set; } = 16;
 
-    /// <summary>Whether to hide a text that is too long even with the smallest letters, because half a sentence says nothing.</summary>
+    /// <summary>
+    /// Whether to hide a text that doesn't fit even with the smallest letters, because part of a sentence would say nothing.
+    /// </summary>
     public bool OrNothing { get; set; }
 
     /// <summary>
-    /// Whether the text keeps the room that it needs at full size. Otherwise, smaller letters would get less room, and shrink again.
+    /// Whether the label always keeps the width that the text needs at full size. Otherwise, smaller letters would get less room,
+    /// and shrink again.
     /// </summary>
     public bool KeepsRoom { get; set; }
 
@@ -109,7 +112,8 @@ public sealed class ShrinkingText : Component
         if (_text == _label.Text && _width == _label.Node.Rect.Width) return;
         _label.Style = _style;
         if (KeepsRoom) Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
-        // A new text still has the width of the old one, so for a moment it would be too small.
+        // A new text still has the width of the old one, so it would seem too long. Lay out the label before checking if the text
+        // fits.
         if ((KeepsRoom || _text != _label.Text) && _label.Truncated) _label.Node.Rect.Rebuild();
         (_text, _width) = (_label.Text, _label.Node.Rect.Width);
         for (var size = _style.Size; (_label.Truncated || _label.BreaksWords) && size > Smallest;)
@@ -119,7 +123,8 @@ public sealed class ShrinkingText : Component
             _label.Style = _style with { Size = size, LineHeight = _label.Wrap ? MathF.Ceiling(_style.LineHeight * size / _style.Size) : _style.LineHeight };
         }
         if (!OrNothing || !_label.Truncated) return;
-        // In a dialog that has only just opened, nothing has been laid out yet.
+        // Lay out the label again before checking if the text fits, because in a dialog that has just opened, it has no width
+        // yet.
         _label.Node.Rect.Rebuild();
         _label.SetActive(!_label.Truncated);
     }
@@ -133,16 +138,16 @@ public static class LabelExtensions
         public Label Label => control.Node.FirstBelow<Label>()!;
     }
 
-    /// <summary>Makes the letters smaller if the text is too long for its place, such as a name or title of any length.</summary>
+    /// <summary>Makes the letters smaller if the text is too long for its label, such as a name or title of any length.</summary>
     public static Placed ShrinkToFit(this Placed placed, float smallest) => placed.With<ShrinkingText>(text => text.Smallest = smallest);
 
     /// <summary>Shows a difference with its sign, in green if it is a gain and in red if it is a loss; empty if it is 0.</summary>
     public static void ShowGain(this Label label, int gain, string unit = "") => (label.Text, label.Color) = (gain == 0 ? "" : $"{gain:+0;-0}{unit}", gain < 0 ? Theme.Bad : Theme.Good);
 
-    /// <summary>Shows by how many seconds something is slower, in red, or faster, in green.</summary>
+    /// <summary>Shows a time difference in seconds with its sign: in red if it is a delay, in green if time was gained.</summary>
     public static void ShowDelay(this Label label, float seconds) => (label.Text, label.Color) = ($"{seconds:+0.0;-0.0;#}", seconds > 0 ? Theme.Bad : Theme.Good);
 
-    /// <summary>Shows a text of the game by its key. A text that isn't a key is shown as it is.</summary>
+    /// <summary>Shows the text for a key in the player's language. A text that isn't a key is shown as it is.</summary>
     public static void SetLocalisedText(this Label label, string key) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key);
 
     /// <summary>

@@ -16,7 +16,7 @@ public sealed partial class Ui(Node node)
 
     // ---- Boxes ----
 
-    /// <summary>An area whose elements have positions of their own.</summary>
+    /// <summary>An area in which each element has a position of its own, instead of being in a row or column.</summary>
     public Placed Box(Action<Ui>? content = null, string name = "Box")
     {
         var child = new Node(name, Node);
@@ -76,7 +76,7 @@ public sealed partial class Ui(Node node)
         view.Horizontal = true;
         view.Vertical = false;
 
-        // Selected cards are a few units higher than the others, and mustn't be cut off.
+        // Leave room for selected cards, which are a few units higher than the others and mustn't be cut off.
         placed.Node.Add<Clip>().Reach = new(8, 12, 8, 12);
         var row = view.Content.Add<HorizontalGroup>();
         row.Spacing = gap;
@@ -90,7 +90,7 @@ public sealed partial class Ui(Node node)
     {
         var placed = Put("Scroll", out view);
 
-        // The outline of a row that has the keyboard focus reaches beyond the row.
+        // Leave room for the outline of the row that has the keyboard focus, because it reaches beyond the row.
         placed.Node.Add<Clip>().Reach = new(6, 6, 6, 0);
 
         // The scrollbar is beside the view, so that it isn't cut off and doesn't take width from the rows.
@@ -110,7 +110,7 @@ public sealed partial class Ui(Node node)
         return Node.Get<HorizontalGroup>() != null ? placed.Wide(size).Tall(0) : placed.Tall(size).Wide(0);
     }
 
-    /// <summary>A thin line between two things.</summary>
+    /// <summary>A thin line between two elements of a row or column.</summary>
     public Placed Line() => Node.Get<HorizontalGroup>() != null
         ? Put<LineGraphic>("Line", out _).Wide(1).Tall(24) : Put<LineGraphic>("Line", out _).Tall(1);
 
@@ -203,7 +203,7 @@ public readonly struct Placed(Node node)
         return this;
     }
 
-    /// <summary>Gives the element a position of its own although it is in a row or column.</summary>
+    /// <summary>Gives the element a position of its own although it is in a row or column, which then ignores it.</summary>
     public Placed IgnoreLayout() { Node.GetOrAdd<LayoutElement>().IgnoreLayout = true; return this; }
 
     // A position of its own, measured from the edges of the parent.
@@ -232,7 +232,7 @@ public readonly struct Placed(Node node)
         return this;
     }
 
-    // The look of the element.
+    // The background and the space inside the element.
 
     public Placed On(Surface surface) { Node.Add<SurfaceGraphic>().Kind = surface; return this; }
 
@@ -286,8 +286,8 @@ public readonly struct Placed(Node node)
 public static class PaleExtensions
 {
     /// <summary>
-    /// Makes a locked element and everything on it paler, each graphic by itself:
-    /// fading them together, as a group does, takes longer than drawing them all.
+    /// Makes a locked element and everything on it paler. Each graphic gets the alpha itself, because fading them together as a
+    /// group takes longer to draw.
     /// </summary>
     public static void Pale(this Node node, float alpha)
     {
@@ -303,7 +303,7 @@ public abstract class UIElement : Component
     internal void LayOut(Ui ui) => Layout(ui);
 }
 
-/// <summary>Marks a field of a widget that its layout leaves empty on purpose, with the reason.</summary>
+/// <summary>Marks a field that a widget's layout leaves empty on purpose, and gives the reason.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class NotBuiltAttribute(string reason) : Attribute
 {

@@ -220,7 +220,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
                 _ => [chord[step - '4'] * 2],
             };
             var now = voice == "bass" ? at : HumaniseTime(at);
-            // End the track's previous notes where these begin.
+            // End the track's previous notes where the new ones begin.
             for (var i = notes.Count - 1; i >= first && notes[i].Length == 0; i--) notes[i] = notes[i] with { Length = Math.Max(.05f, now - notes[i].At) };
             foreach (var pitch in pitches) notes.Add(new(now, 0, pitch, accent * strength, voice));
         });

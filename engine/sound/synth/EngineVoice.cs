@@ -103,8 +103,8 @@ public sealed class EngineVoice
         if (_control-- == 0)
         {
             _control = 31;
-            _rev += (Rev - _rev) * 0.019f;      // 35 ms
-            _load += (Load - _load) * 0.0165f;   // 40 ms
+            _rev += (Rev - _rev) * 0.019f;      // time constant: 35 ms
+            _load += (Load - _load) * 0.0165f;   // time constant: 40 ms
             _open.Set(_sound.OpenFrom * MathF.Pow(_sound.OpenTo / _sound.OpenFrom, (0.25f + 0.75f * _load) * _rev), 0.707f);
         }
 

@@ -14,7 +14,7 @@ internal sealed class Layer
 
     public bool Has(string key) => _keys.ContainsKey(key);
 
-    /// <summary>The text of a key. If it has several values, separated by semicolons, returns the one for this take.</summary>
+    /// <summary>The text of a key. If it has several values, separated by semicolons, each variant of the sound uses another one.</summary>
     public string Text(string key, string fallback = "")
     {
         if (!_keys.TryGetValue(key, out var text)) return fallback;

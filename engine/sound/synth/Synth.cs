@@ -90,7 +90,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voices, 
         foreach (var layer in layers) Play(layer, new Strike(0), buses, loop);
     }
 
-    /// <summary>Renders a layer with all its repetitions, starting at the given strike.</summary>
+    /// <summary>Renders a layer with all its repetitions, starting at the given note.</summary>
     public void Play(Layer layer, Strike from, Buses buses, bool loop)
     {
         foreach (var strike in Strikes(layer, from, buses.Frames / Rate))

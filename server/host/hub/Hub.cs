@@ -231,7 +231,8 @@ public sealed class Hub
 
     internal void Close()
     {
-        // A match server inside a game doesn't wait for a full disk to store its results, because the player is closing his game.
+        // Storing the last results can take long, for example if the disk is full. A match
+        // server inside a game doesn't wait for that, because the player is closing his game.
         var until = _options.IsStepped || _options.Host != null ? 0 : _server.Now + LongestGoodbye;
         Parallel.ForEach(_matches.Values.Distinct().ToArray(), match => match.Finish(until));
         _sessions.Clear();

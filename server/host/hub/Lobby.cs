@@ -70,7 +70,8 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
 
     public void Say(string player, short line, long now)
     {
-        // Games recognise lines that they already have by their time, so each line needs a later one.
+        // A game recognises the lines that it already has by their
+        // times, so each new line gets a later time than the one before.
         _chatTime = Math.Max(now, _chatTime + 1);
         _lines.Add(new() { authorPlayfabID = player, chatOption = line, serverTimeMS = _chatTime });
         if (_lines.Count > LinesKept) _lines.RemoveAt(0);

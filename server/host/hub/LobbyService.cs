@@ -20,7 +20,10 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     private long _lastId;
     private double _next;
 
-    /// <summary>The last letters of every room code on this server, by which games find it. Empty until the backend has assigned them.</summary>
+    /// <summary>
+    /// The letters at the end of every room code on this server, by which
+    /// games find the server. Empty until the backend has assigned them.
+    /// </summary>
     public string Letters { get; set; } = "";
 
     public bool Contains(string player) => _byPlayer.ContainsKey(player);
@@ -155,8 +158,8 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     }
 
     /// <summary>
-    /// Asks the backend whether the player may race with friends. The backend
-    /// also notes his room, so that his game finds the way back after a crash.
+    /// Asks the backend whether the player may race with friends. The backend also stores
+    /// the room's code, so that his game finds the way back to the room after a crash.
     /// </summary>
     private void Enter(PlayerSession session, string code, Action<LobbyPass?, Exception?> then)
     {

@@ -49,7 +49,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
             case MessageType.HUB_command_JoinQueue: Join(session, packet.ReadBody<ORDQueueJoin>()); return true;
             case MessageType.HUB_command_CancelQueue: Cancel(session); return true;
             case MessageType.PING_Queue:
-                // The answer to each ping of a player whose match is ready, until his game joins it.
+                // Sends the details of the player's match on each ping, until his game joins the match.
                 if (hub.MatchOf(session.PlayerId) is { IsOver: false } match) session.Send(MessageType.HUB_response_MatchDetails, NetworkMessage.Of(match.Details));
                 else if (!Contains(session.PlayerId) && !_asking.Contains(session.PlayerId)) Answer(session, RSPQueueCancelStatus.NotInQueue);
                 return true;

@@ -38,8 +38,8 @@ internal sealed class UsedRequests
     }
 
     /// <summary>
-    /// Stores a request's mark for the time after a restart. Disks can be slow, so this
-    /// happens on the thread that decrypts the request, before the player is let in.
+    /// Stores the first bytes of a request, so that they are still known after a restart. Disks can be
+    /// slow, so this happens on the thread that decrypts the request, before the player is logged in.
     /// </summary>
     public void Keep(UInt128 mark)
     {
@@ -49,7 +49,7 @@ internal sealed class UsedRequests
             lock (_writing)
             {
                 using var file = new FileStream(_file, FileMode.OpenOrCreate);
-                // A crash may have left half a mark at the end.
+                // A crash may have left an incomplete entry at the end.
                 var end = file.Length / Size * Size;
                 if (end >= 2 * Max * Size)
                 {

@@ -90,7 +90,7 @@ public sealed class Match
 
     private MatchTimes Times => _options.Times;
 
-    /// <summary>Opens a match: the backend draws the race, then its circuit is set up. This takes a moment.</summary>
+    /// <summary>Opens a match: the backend chooses the race, then its circuit is prepared. This takes a moment.</summary>
     internal static Match Open(MatchServer server, Hub hub, MatchServerOptions options, MatchCriteria criteria, string[] players)
     {
         var plan = new MatchPlan { Id = Guid.NewGuid().ToString("N"), Teams = [.. players.Select(player => new RSPPlayerData { playerPlayfabID = player })] };
@@ -214,7 +214,9 @@ public sealed class Match
         return setsUp;
     }
 
-    /// <summary>Ends a match that has broken. If it has no result, its players get their fees back.</summary>
+    /// <summary>
+    /// Ends a match after an unexpected error. If it has no result, its players get their entry fees back.
+    /// </summary>
     private void Break()
     {
         var hasResult = IsRun;
@@ -507,7 +509,7 @@ public sealed class Match
     }
 
     /// <summary>Ends the match when the server closes. A running race is simulated to its end as fast as the machine can.</summary>
-    /// <param name="until">The server's time until which a result that can't be stored is tried again.</param>
+    /// <param name="until">The server's time after which the match stops trying to store its result.</param>
     internal void Finish(double until)
     {
         if (IsOver) return;

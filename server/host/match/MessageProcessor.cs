@@ -14,7 +14,10 @@ public sealed class MessageProcessor
     /// <summary>The number of the newest order and its confirmation, by team, group of orders and car.</summary>
     private readonly Dictionary<(long Team, MultiplayerOrder.Group, short Car), (short Number, MSG_ORDER_Acknowledgement Answer)> mOrders = [];
 
-    /// <summary>This loop and the next one repeat their message to the host until it is confirmed.</summary>
+    /// <summary>
+    /// Repeats the results of the race to the host until it confirms them.
+    /// <see cref="ShutdownLoop"/> does the same with the message that the simulation ends.
+    /// </summary>
     internal MultiplayerMessageLoop EndSessionLoop { get; }
     internal MultiplayerMessageLoop ShutdownLoop { get; }
 

@@ -2,7 +2,10 @@ using VLTShared;
 
 namespace SimulationLibrary;
 
-/// <summary>The ten places of a match. The computer decides for the cars of players who are away.</summary>
+/// <summary>
+/// The players of a match, one for each of its ten teams. The
+/// computer decides for the cars of players who are away.
+/// </summary>
 public sealed class PlayerManager
 {
     public const int maxPlayers = 10;
@@ -69,7 +72,7 @@ public sealed class PlayerManager
     public int GetPlayersNumberControlledByAI() => mPlayers.Count(player => player.LetAIDecisionMaking());
 }
 
-/// <summary>Gives the teams of a race their places in the match.</summary>
+/// <summary>Creates the teams of a race, and connects each one to its player in the match.</summary>
 public sealed class MultiplayerGameDatabase(PlayerManager players) : GameDatabase
 {
     public override Team CreateTeam(PlayFabTeamStats.TeamSetupPlayer inTeamSetupEntry, short inTeamSkillLevel, Championship inChampionship)

@@ -82,8 +82,8 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     }
 
     /// <summary>
-    /// Whether the number hasn't been used yet, so that a packet that was recorded
-    /// and sent again is ignored. Numbers run from 1 to 32767, then start over.
+    /// Marks a packet's number as used. Returns false if it was used before, so that a packet
+    /// that was recorded and sent again is ignored. Numbers run from 1 to 32767, then start over.
     /// </summary>
     private bool IsNew(short number)
     {

@@ -32,7 +32,7 @@ public class RequestUpdateDisplayFBPic : RequestBase { public bool Display; }
 public class RequestLogAnalytics : RequestBase { public string source = ""; public List<AnalyticsLog> logs = []; }
 public class AnalyticsLog { public string category = "", json = ""; }
 
-/// <summary>What the player has to be shown or asked when the game starts.</summary>
+/// <summary>What the game needs to show or ask right after the login.</summary>
 public class LoginResponse
 {
     public int Races;

@@ -18,7 +18,7 @@ public static class BoardPlaces
     public static EventLeaderboardBracket? BracketOf(EventLeaderboardBracket[] brackets, int place, int count) =>
         brackets.Where(entry => place == 0 || 100.0 * (place + 1) / Math.Max(1, count) <= ShareOf(entry.bracketType)).MaxBy(entry => entry.bracketType);
 
-    /// <summary>The percentage of an event's leaderboard down to which a bracket reaches.</summary>
+    /// <summary>How far down an event's leaderboard a bracket reaches, in per cent of its teams.</summary>
     public static int ShareOf(EventBracketPercentage bracket) => bracket switch
     {
         EventBracketPercentage.Top1 => 1,
@@ -31,8 +31,8 @@ public static class BoardPlaces
     };
 
     /// <summary>
-    /// Whether a place belongs to a bracket. If it belongs to several, the first one counts.
-    /// A player with exactly that share of the field ahead of him still belongs to it.
+    /// Whether a place belongs to a bracket of a tournament. A place can belong to several brackets, of which the
+    /// first one counts. It still belongs to a percentage bracket if exactly that percentage of the teams is ahead.
     /// </summary>
     /// <param name="exact">The only place that belongs to the bracket, from 0; negative if the bracket is a percentage.</param>
     public static bool IsInTournamentBracket(int place, int count, int exact, int percentEnd) =>

@@ -37,6 +37,6 @@ public static class BoardTeams
     public static IEnumerable<string> Founded(string player) =>
         Enumerable.Range((int)(Dice.Hash(player) % 1000), Tries).Select(static number => Name("founded", number)).Where(static name => name.Length <= LongestName);
 
-    /// <summary>Whether the team still has a name that it was given, not one that the player has chosen: his first change is free.</summary>
+    /// <summary>Whether the team still has one of its generated names. If so, the player can rename it once for free.</summary>
     public static bool IsFounded(string name, string player) => Founded(player).Contains(name);
 }

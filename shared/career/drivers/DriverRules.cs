@@ -24,7 +24,7 @@ public static class DriverRules
     }
 
     /// <summary>
-    /// The part of an offer that the driver would most like to be improved by one step. Never one that can't be improved any further.
+    /// The part of an offer whose improvement by one step would please the driver most. Parts that are already at their best don't count.
     /// </summary>
     public static DriverTaste GetWish(string driver, int pay, int staff, int length)
     {
@@ -89,8 +89,8 @@ public static class DriverRules
         content.Balance.LevelRow(GetOverall(content, driver, card) + GetLevelsInReach(content, driver, card))!.XPBoost;
 
     /// <summary>
-    /// The highest level that the driver can reach. Each one brings points to
-    /// distribute, so there are no more once all his skills are at their best.
+    /// The highest level that the driver can reach. Each level brings points to improve
+    /// his skills, so there are no further levels once all his skills are at their maximum.
     /// </summary>
     public static int GetHighestLevel(CareerContent content, DriverBalanceData driver) => Math.Min(content.Balance.DriverLevelCostAndXP[0].XP.Length,
         driver.Stats.Sum(static stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat) / content.Numbers["UpgradePointsPerLevel"]);
@@ -99,7 +99,7 @@ public static class DriverRules
     public static bool CanLearnMore(CareerContent content, string driver, DriverCardState card) =>
         card.Level + GetLevelsInReach(content, driver, card) < GetHighestLevel(content, content.Driver(driver)!);
 
-    /// <summary>How many levels the driver could take with his experience and <paramref name="more"/> in addition.</summary>
+    /// <summary>How many more levels the driver could reach with his current experience plus <paramref name="more"/>.</summary>
     public static int GetLevelsInReach(CareerContent content, string driver, DriverCardState card, int more = 0)
     {
         var (overall, highest, levels, experience) = (GetOverall(content, driver, card), GetHighestLevel(content, content.Driver(driver)!), 0, card.XP + more);

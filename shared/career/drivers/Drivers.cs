@@ -2,7 +2,7 @@ using System.Text.Json.Serialization;
 
 namespace Career;
 
-/// <summary>A temporary trait. It expires at a time in seconds since 1970; below 1, it never does.</summary>
+/// <summary>A temporary trait, and the time when it expires, in seconds since 1970. If that is below 1, it never expires.</summary>
 public class TemporaryTrait
 {
     public int ID;

@@ -31,10 +31,10 @@ public static class CustomEngineRules
     /// <summary>Whether a research step that begins now is complete before the next tournament's engine replaces this one.</summary>
     public static bool EndsInTime(CustomEngineBonus step, DateTime now) => now.AddMinutes(step.Time) < TournamentClock.Start(TournamentClock.At(now).ID + 1);
 
-    /// <summary>Whether a research step can still be completed, so that nobody pays for one that can't. Instant research always can.</summary>
+    /// <summary>Whether the player can still complete a research step: in the time that is left, or at once with a token.</summary>
     public static bool CanBeHad(CustomEngineBonus step, DateTime now, int instantResearch) => instantResearch > 0 || EndsInTime(step, now);
 
-    /// <summary>Whether nothing has been done with the engine yet, and the player hasn't been told of it.</summary>
+    /// <summary>Whether the engine is new: nothing has been researched yet, and the player hasn't seen it.</summary>
     public static bool IsNewEngine(CustomEngineData engine) => engine is { Seen: false, Building: null, Completed.Count: 0 };
 
     /// <summary>Whether a mode saves fuel. The first slot takes only such modes, because a car that runs short needs one.</summary>

@@ -40,7 +40,7 @@ public static class EventClock
         if (turns.Length == 0) return new();
         var week = Calendar.WeekIndex(now);
         var eventData = Json.Read<EventDataEntry>(Json.Write(turns[week % turns.Length]));
-        // Not repeating any more, otherwise the same event would be held again next week.
+        // This copy of the event doesn't repeat, otherwise the same event would be held again next week.
         (eventData.repeatable, eventData.startDateUTCMS) = (false, Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(DayOfWeekFromMonday(eventData.repeatDayOfWeek))));
         return new() { data = eventData };
     }

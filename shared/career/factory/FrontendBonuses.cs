@@ -89,7 +89,7 @@ public class FrontendBonuses
     public int ModifyDriverUpgradeCost(int cost) =>
         ModifyCostByPercentage(cost, Sum(Type.Driver_Upgrade_Cost, Type.Driver_Upgrade_Cost_2, Type.Driver_Upgrade_Cost_3));
 
-    /// <summary>The number of sponsor tiers that open one after the other.</summary>
+    /// <summary>How many sponsor tiers the player can open. They open one after the other.</summary>
     public int GetSponsorTiers() => 4 + Sum(Type.Sponsor_Slot_5, Type.Sponsor_Slot_6);
 
     public int GetSponsorMoneyBonus() =>

@@ -26,7 +26,7 @@ public class PWFInviteData
     public long Sent;
 }
 
-/// <summary>The room that the player was in, so that his game can return to it after a crash.</summary>
+/// <summary>The room that the player was last in, so that his game can return to it after a crash.</summary>
 public sealed class PlayerReconnectGroupData { public string groupCode = "", gameVersion = ""; }
 
 /// <summary>The address of the match server for room codes that end with these two letters.</summary>

@@ -39,7 +39,7 @@ public static class PartsRules
         content.Fractions["WornPartMultiplier"][(int)type]
         + (bonuses.GetBonus(FrontendBonuses.Type.Worn_Damage) + bonuses.GetDurabilityBonus(type)) / 100f);
 
-    /// <summary>How many tokens the materials cost that the player still needs for a price.</summary>
+    /// <summary>The price of the materials that the player lacks, in tokens.</summary>
     public static int TokensForMissing(CareerContent content, int[] price, int[] held)
     {
         var tokens = 0f;

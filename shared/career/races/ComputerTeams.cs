@@ -1,8 +1,8 @@
 namespace Career;
 
 /// <summary>
-/// The nine computer teams of a championship. Their strength depends on the championship,
-/// and their character on <see cref="Rivals"/>. A little luck changes every week.
+/// The nine computer teams of a championship. Their strength depends on the championship and their
+/// character on <see cref="Rivals"/>. In addition, their values change a little at random every week.
 /// </summary>
 public sealed class ComputerTeams(CareerContent content)
 {
@@ -108,8 +108,8 @@ public sealed class ComputerTeams(CareerContent content)
     }
 
     /// <summary>
-    /// The ID of a team's livery, which also decides its car. The allowed cars are
-    /// dealt to the teams in turn, and each team keeps its own from race to race.
+    /// The ID of a team's livery, which also decides its car. The allowed cars are distributed
+    /// among the teams, and each team keeps its own car and livery from race to race.
     /// </summary>
     /// <param name="eventData">The event in which the team races; null outside events.</param>
     public int Livery(SeriesData series, ChampionshipData championship, int rival, EventChampionshipData? eventData = null)
@@ -155,8 +155,8 @@ public sealed class ComputerTeams(CareerContent content)
         [.. cards.Where(card => Unlocks.IsUnlocked(card, series, (int)championship.Class))];
 
     /// <summary>
-    /// Picks a team's two drivers, so that nobody drives for two teams. If the player has unlocked too few
-    /// drivers, those of other series fill the seats. The two with whom every career begins are never picked.
+    /// Picks a team's two drivers, so that no driver belongs to two teams. If the player has unlocked too few drivers,
+    /// those of other series fill the seats. The two drivers with whom every career begins are never picked.
     /// </summary>
     private DriverBalanceData[] Seats(ChampionshipData championship, int series, int strengthRank, string[] hired)
     {

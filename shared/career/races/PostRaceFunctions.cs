@@ -66,7 +66,7 @@ public class RewardsResult
 {
     public PlayerRewardResult? Rewards;
     public RewardsDelta RewardsDelta = new();
-    /// <summary>Whether the race counts in the statistics of the career.</summary>
+    /// <summary>Whether the race counts in the career statistics.</summary>
     public bool StoredResults;
     public int D1P, D2P, GM, Pos;
     public bool FL, P, R, DQ, AS;

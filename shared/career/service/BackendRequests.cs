@@ -43,8 +43,8 @@ public sealed class LoginPayload
 }
 
 /// <summary>
-/// Links another identity to the player's account, so that it can log in there
-/// too. Refused if it belongs to another player's account, unless it moves.
+/// Links another identity to the player's account, so that he can also log in with that one. Refused if
+/// the identity already opens another account, unless <paramref name="Moves"/> is true.
 /// </summary>
 /// <param name="Moves">Whether the identity opens this account from now on even if it opened another one before.</param>
 public sealed record LinkIdentityRequest(string Identity, bool Moves = false) : BackendRequest<DoneReply>;
@@ -73,7 +73,7 @@ public sealed class ServerTimeReply { public DateTime Time; }
 
 // ---- server functions ----
 
-/// <param name="CallId">Identifies a call that may be sent again: it runs only once, and the repeat gets the same answer.</param>
+/// <param name="CallId">Identifies a call that may be sent again: it runs only once, and the repeat gets the same reply.</param>
 public sealed record ExecuteFunctionRequest(string Function, string ArgumentJson, string? CallId = null)
     : BackendRequest<FunctionReply>;
 

@@ -16,7 +16,7 @@ public sealed record LobbyRace(PWFRaceDetails Details, PWFLobbyOptions Options);
 /// <param name="MayRaceAlone">Whether the player may start a race without any friends, against computer teams only.</param>
 public sealed record LobbyPass(int Series, bool MayRaceAlone, ulong Luck);
 
-/// <summary>A match's circuit, weather and teams, drawn when the match is opened. Nothing that a player does afterwards changes them.</summary>
+/// <summary>A match's circuit, weather and teams, chosen when the match is opened. Nothing that a player does later changes them.</summary>
 public sealed class MatchPlan
 {
     public string Id = "";
@@ -74,11 +74,11 @@ public interface IMatchBackend
     /// <returns>Null if the player has paid for no such race.</returns>
     MatchCriteria? GetCriteria(string player, GameModes mode);
 
-    /// <summary>Whether any player apart from these is online. He might still join them.</summary>
+    /// <summary>Whether any other player is online, who might still join the given ones.</summary>
     bool IsAnybodyElseAbout(IReadOnlyCollection<string> players);
 
     /// <summary>
-    /// Opens a match: draws circuit, weather and opponents, and copies the players'
+    /// Opens a match: chooses circuit, weather and opponents, and copies the players'
     /// teams and entry fees into the match. Players who haven't paid are left out.
     /// </summary>
     /// <param name="id">The match ID, chosen by the match server so that it can cancel the match even if no answer arrives.</param>
@@ -97,8 +97,8 @@ public interface IMatchBackend
     void Cancel(MatchPlan match);
 
     /// <summary>
-    /// Whether the player is still in the match. When he gives it up, his game also
-    /// tells the backend, and the match server may not hear of it in any other way.
+    /// Whether the player is still in the match. When a player gives up, his game
+    /// may reach only the backend, so the match server has to ask for it.
     /// </summary>
     bool IsIn(MatchPlan match, string player);
 

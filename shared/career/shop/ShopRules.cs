@@ -9,7 +9,7 @@ public static class ShopRules
     public static int[] LiveriesOfDay(LiveryStoreEntry[] days, int day) =>
         days.Length == 0 ? [] : days[(day % days.Length + days.Length) % days.Length].Liveries;
 
-    /// <summary>The player's belongings that matter to the shop.</summary>
+    /// <summary>What the player already owns, as far as the shop's offers depend on it.</summary>
     public sealed record Belongings(VehicleOwnership Garage, Func<int, LiveryPropertiesEntry?> Livery, Func<CosmeticType, string, bool> HasLook,
         Func<string, bool> HasCard, int Research, int MostResearch);
 

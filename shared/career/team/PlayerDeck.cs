@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Creates a race team from a player's cards, parts and headquarters.</summary>
+/// <summary>Creates the race cars of a player's team from his cards and parts.</summary>
 public static class PlayerDeck
 {
     /// <summary>The IDs of a driver's active traits: the permanent one of his trait level, then the temporary ones.</summary>

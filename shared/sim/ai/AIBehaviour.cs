@@ -42,7 +42,7 @@ public abstract class AIBehaviour
         mStateTimer = 0f;
     }
 
-    /// <summary>Call after a host has restored the car's state from outside.</summary>
+    /// <summary>Call after the car's state has been restored from saved data.</summary>
     public virtual void OnLoad() { }
 
     public virtual void OnExit() { }

@@ -130,8 +130,8 @@ public class AIPitPlan
     }
 
     /// <summary>
-    /// Corrects a plan that was made with a wrong guess of the weather. After a lap on the wrong tread the car
-    /// comes in, but not for a change that isn't near. When it stops, it gets the tyres that the track needs.
+    /// Corrects a plan that was made with a wrong guess of the weather. After a lap on the wrong tread, the car stops at once if that
+    /// saves time. At a planned stop, it gets the tread that suits the track, or stays out if its current tyres are still the right ones.
     /// </summary>
     private void CorrectForWeather(Stint stint)
     {

@@ -131,8 +131,8 @@ public class AISafetyFlagBehaviour : AIBehaviour
 }
 
 /// <summary>
-/// The safety car's mission: out of the garage, a lap at the head of the field, and back. Only films send it out: in races <see cref="SafetyCarDirector"/>
-/// calls the virtual one.
+/// The behaviour of a safety car on the track: it leaves the garage, leads the field for a lap and returns. Only
+/// films use it. In races, <see cref="SafetyCarDirector"/> only starts virtual safety cars.
 /// </summary>
 public class AISafetyCarBehaviour : AIBehaviour
 {

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// How a computer team reads the weather forecast. A team always errs in the same way, in every race,
-/// so that players can get to know it, and the field splits where the forecast leaves a choice.
+/// How a computer team reads the weather forecast. A team makes the same errors in every race, so that
+/// players can get to know it. Different teams make different errors, so they also stop at different times.
 /// </summary>
 /// <param name="Haste">By how many laps the team expects a change of weather too early; negative if too late.</param>
 /// <param name="Caution">The amount of water that the team expects, as a share of the forecast.</param>

@@ -100,8 +100,8 @@ public static class GameStatsConstants
     public static readonly IReadOnlyList<int> minReliabilityBonusForTier = [-15, -10, -5];
     public static readonly IReadOnlyList<int> maxReliabilityBonusForTier = [20, 15, 10];
 
-    /// <summary>The speed limits below are in miles per hour.</summary>
     public const int baseVirtualSafetyCarDuration = 70;
+    /// <summary>The highest speeds under safety flags, in miles per hour.</summary>
     public const float safetyCarSpeedLimit = 175, virtualSafetyCarSpeedLimit = 85, yellowFlagSpeedLimit = 40;
 
     public const float scrutineeringChance = 15, minConditionTimeToFix = 12, maxConditionTimeToFix = 72;

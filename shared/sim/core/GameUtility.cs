@@ -192,7 +192,7 @@ public static class GameUtility
     public static T? GetAttribute<T>(Enum value) where T : Attribute =>
         value.GetType().GetField(value.ToString())?.GetCustomAttributes<T>().FirstOrDefault();
 
-    /// <summary>Shuffles a list so that every element changes its place.</summary>
+    /// <summary>Shuffles a list so that every element changes its position.</summary>
     public static void ShuffleList<T>(IList<T>? list)
     {
         for (var i = (list?.Count ?? 0) - 1; i > 0; i--)

@@ -3,7 +3,7 @@ namespace VLTShared;
 /// <summary>A team in a race: two drivers with a car each, and the player whose team it is.</summary>
 public class Team : IComparable<Team>
 {
-    /// <summary>How many strategy mistakes are drawn for a computer team.</summary>
+    /// <summary>How many strategy mistakes a computer team makes.</summary>
     public enum StrategyType
     {
         NoMistakes,

@@ -30,8 +30,8 @@ public class SimulationDesignData
 }
 
 /// <summary>
-/// All balance values of the race. The generic document holds every one of them; the documents of the session length
-/// and of the rule set change some, value by value, and each circuit layout brings two of its own.
+/// All balance values of the race. The generic document contains all of them. The documents of the session length
+/// and of the rule set replace single values, and each circuit layout adds two documents of its own.
 /// </summary>
 [XmlRoot("DesignData")]
 public class DesignData

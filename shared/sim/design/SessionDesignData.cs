@@ -15,7 +15,7 @@ public class SessionDesignData
     /// <summary>The share of the first lap after which the race changes from the slower initial speed to its normal speed.</summary>
     [XmlElement("SlowUntilPercentageOfFirstLap")] public float slowUntilPercentageOfFirstLap = 0.3f;
     [XmlElement("SafetyCarSlowTimeScale")] public float safetyCarSlowTimeScale = 3.5f;
-    /// <summary>How long the game speed stays fixed after the safety car has slowed it down. Decreases by 1/15 per frame.</summary>
+    /// <summary>How long the game speed stays fixed after the safety car has slowed it down, in units of 15 frames.</summary>
     [XmlElement("SafetyCarSlowDownDuration")] public float safetyCarSlowDownDuration = 10;
     [XmlElement("SessionInitialTimeScale")] public float sessionInitialTimeScale = 3;
 }

@@ -20,7 +20,7 @@ public class TrackData
     [XmlElement("RainChance")] public float rainChance;
     [XmlElement("SafetyCarFlagChance")] public float safetyCarFlagChance;
     [XmlElement("VirtualSafetyCarChance")] public float virtualSafetyCarChance;
-    /// <summary>A bonus on every driver's skill, as are the next two.</summary>
+    /// <summary>A bonus on every driver's overtaking skill. The next two fields are bonuses on other skills.</summary>
     [XmlElement("DriverOvertakingStatBonus")] public float driverOvertakingStatBonus;
     [XmlElement("DriverDefendingStatBonus")] public float driverDefendingStatBonus;
     [XmlElement("DriverRaceStartStatBonus")] public float driverRaceStartStatBonus;

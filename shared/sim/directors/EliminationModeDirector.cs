@@ -30,8 +30,8 @@ public class EliminationModeDirector
         mEliminationLapThreshold = GetThresholds(mSession.standings.Count, mSession.lapCount);
 
     /// <summary>
-    /// How many cars are left after each lap; -1 if none is eliminated. On every lap but the first and the
-    /// last the same small number is eliminated; any that are still too many leave on the last lap but one.
+    /// How many cars are left after each lap; -1 if none is eliminated. No car is eliminated on the first and on the last lap.
+    /// On all others it is the same small number, and on the last lap but one also all cars that are still too many.
     /// </summary>
     public static short[] GetThresholds(int inCars, int inLaps)
     {
@@ -61,8 +61,8 @@ public class EliminationModeDirector
     }
 
     /// <summary>
-    /// Call when a car has completed a lap. Once all but one of the cars that may stay have
-    /// done so, the next one in the standings stays as well, and all behind it are eliminated.
+    /// Call when a car has completed a lap. As soon as only one of the places that aren't eliminated is
+    /// left, the next car in the standings gets it, and all cars behind that one are eliminated.
     /// </summary>
     public void TryEliminateVehicles(int inStandingsPosition, int inLap)
     {
@@ -108,7 +108,7 @@ public class EliminationModeDirector
         ? null
         : new EliminationModeSetupData { eliminationLapThreshold = mEliminationLapThreshold };
 
-    /// <summary>The same record every time, because this is called every step. It contains the list itself, not a copy.</summary>
+    /// <summary>The mode's data for the players' games. Always the same object, because this is called in every step.</summary>
     public GameModeRegularData? TryGetRegularData() => mEliminationLapThreshold == null
         ? null
         : mRegularData ??= new EliminationModeRegularData { vehicleIdsEliminated = mVehiclesEliminated };

@@ -102,7 +102,8 @@ public class TeamModeTeam
     };
 
     /// <summary>
-    /// Creates one vote for each team of the side, in which it chooses among the first or the second cars of the other teams in turn.
+    /// Creates one vote for each team of the side, in which it chooses a car of another team on its side.
+    /// The options are alternately the second and the first cars of those teams.
     /// </summary>
     public List<DriverVoteEvent> GenerateVotes(int inMaxVotes, bool inShuffle)
     {

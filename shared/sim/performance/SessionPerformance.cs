@@ -250,8 +250,8 @@ public class SessionPerformance
     }
 
     /// <summary>
-    /// Computes the car's stats. By its performance, they lie between those of the best and the
-    /// worst car, which is slower by the field's spread, in seconds a lap, and weaker in corners.
+    /// Calculates the car's stats from its performance rating. They lie between those of the best and of the worst
+    /// possible car. The worst car is slower by the field's spread, in seconds a lap, and weaker in corners.
     /// </summary>
     public void CalculateCarStats()
     {

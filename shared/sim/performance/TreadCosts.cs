@@ -29,7 +29,7 @@ public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
     /// <summary>How many seconds a tread loses to the best one.</summary>
     public float LossOf(TyreSet.Tread tread) => this[tread] - this[Best];
 
-    /// <summary>Whether the tread loses less than two seconds a lap to the best one, which nobody notices.</summary>
+    /// <summary>Whether the tread loses less than two seconds a lap to the best one, which hardly matters.</summary>
     public bool Suits(TyreSet.Tread tread) => LossOf(tread) < 2;
 
     public static TreadCosts operator +(TreadCosts a, TreadCosts b) => new(a.Slick + b.Slick, a.Light + b.Light, a.Heavy + b.Heavy);

@@ -3,8 +3,8 @@ using System.Collections;
 namespace VLTShared;
 
 /// <summary>
-/// Writes the values of an object. All values are numbered, and a null value
-/// is only stored by its number; the reader numbers them in the same way.
+/// Serialises an object, which is called "to parse" here. All values are numbered, and a null
+/// value is only stored by its number; <see cref="SerializerReader"/> numbers them in the same way.
 /// </summary>
 internal abstract class SerializerParser
 {

@@ -50,7 +50,7 @@ public sealed class HeadlessRace
         Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);
     }
 
-    /// <summary>Makes every frame a single simulation step from now on, for tools that examine each step.</summary>
+    /// <summary>From now on, every frame is a single simulation step. For tools that examine each step.</summary>
     public void StepSingly()
     {
         Race.time.SlowDownSimSpeed(1f);

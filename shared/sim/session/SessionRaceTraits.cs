@@ -218,7 +218,7 @@ public class SessionRaceTraits : SessionRaceTraitsShared
             AddToStat(DriverStats.Type.Defending, DesignData.instance.ERSDesignData.defenceModeDriverDefendingBonus);
     }
 
-    /// <summary>The id of the strategy card that the car runs with; empty without one.</summary>
+    /// <summary>The ID of the race trait of the car's strategy card; empty if it has none.</summary>
     public string GetStrategyID()
     {
         foreach (var id in traitIDs)

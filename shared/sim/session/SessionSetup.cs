@@ -62,8 +62,8 @@ public class SessionSetup
     }
 
     /// <summary>
-    /// Updates the duration when the work changes. The luck of a stop is drawn
-    /// only once, even if the player cancels it and calls the car in again.
+    /// Updates the duration when the work changes. The random part of the duration is chosen only
+    /// once for each stop, even if the player cancels the stop and calls the car in again.
     /// </summary>
     public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mPitLuck ?? 0);
 

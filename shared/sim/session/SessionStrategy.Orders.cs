@@ -13,7 +13,7 @@ public partial class SessionStrategy
     /// <summary>How many gates before the pit-lane entry a stop can last be cancelled, so that the car can still stay on the track.</summary>
     private const int CancelGates = 15;
 
-    /// <summary>For how many race seconds after its return a player's game may repeat orders that had not arrived.</summary>
+    /// <summary>For how many race seconds after a player's return his game may still repeat orders that hadn't arrived.</summary>
     private const float RepeatsOrders = 12;
 
     private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mOwnOrders;

@@ -346,7 +346,7 @@ public class SessionTimer
         currentLap.isFormationLap = isFormationLap;
     }
 
-    /// <summary>The seconds since the car crossed the start line, at most one step. Orders cars that cross the line in the same step.</summary>
+    /// <summary>The seconds since the car crossed the start line, at most one step. Ranks cars that cross it in one step.</summary>
     private float GetTimeSinceLine()
     {
         var line = mVehicle.pathController.GetPathData(PathController.PathType.Track).gates[0];

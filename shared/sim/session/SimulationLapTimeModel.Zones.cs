@@ -106,7 +106,7 @@ public static partial class SimulationLapTimeModel
             mStartSpeed = Capped(mStartSpeed);
             float start = mStartSpeed, top = mTopSpeed;
 
-            // The end speed can't be higher than full throttle allows, or lower than full braking does.
+            // At the end, the car can't be faster than full throttle allows, or slower than full braking allows.
             if (mEndSpeed > start) mEndSpeed = SimMathf.Min(mEndSpeed, Reached(mAcceleration));
             mEndSpeed = SimMathf.Max(mEndSpeed, Reached(mBraking));
 

@@ -90,7 +90,7 @@ public static class StandingsUpdater
     {
         var path = vehicle.pathController;
         var distance = path.GetDistanceAlongPath01(PathController.PathType.Track);
-        // Just before the start line, a car's nearest point can already be on the next lap.
+        // Adds a lap if the car's nearest point on the racing line is already past the start line, but the car isn't.
         return distance < 0.5f && path.GetPath(PathController.PathType.Track).nextGateId == 0 ? distance + 1 : distance;
     }
 

@@ -15,10 +15,10 @@ public static class StopCost
     /// <summary>The seconds lost by stopping at the pit box, without the time to accelerate again.</summary>
     private const float Halting = 0.9f;
 
-    /// <summary>How many gates before a corner cars have slowed down to its speed.</summary>
+    /// <summary>The number of gates before a corner at which cars have already slowed down to the corner's speed.</summary>
     private const int SlowBefore = 2;
 
-    /// <summary>The share of their braking power that cars use in a corner which they have reached too fast.</summary>
+    /// <summary>The share of its braking power that a car uses in a corner that it has entered too fast.</summary>
     private const float BrakingInCorner = 0.2f;
 
     private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> Lanes = [];
@@ -61,7 +61,8 @@ public static class StopCost
             way += stretch.Length;
         }
         var through = Drive(lane, car, arriving);
-        // A car only slows down for the next corner once it is back on the track.
+        // Calculates the rest of the lap on its own, because a car only
+        // slows down for the next corner once it is back on the track.
         var rest = Drive(Road(lap[PathUtility.WrapIndex(exit - entry, lap.Length)..], car), car, through.Speed).Seconds;
         var halt = Halting + limit / (2 * car.acceleration);
         return (limit, Math.Max(0, through.Seconds + halt + rest - staying), halt);
@@ -106,7 +107,7 @@ public static class StopCost
             speeds[i + 1] = Math.Min(Math.Min(road[i].Limit, road[Math.Min(i + 1, road.Count - 1)].Limit), Reach(speeds[i], car.acceleration, road[i]));
         for (var i = road.Count - 1; i >= 0; i--) speeds[i] = Math.Min(speeds[i], Reach(speeds[i + 1], car.braking, road[i]));
 
-        // A car that starts too fast for the road ahead needs time to brake.
+        // Sets the first speed again, because a car that starts too fast for the road ahead needs time to brake.
         speeds[0] = speed;
         var seconds = 0f;
         for (var i = 0; i < road.Count; i++)
@@ -126,7 +127,10 @@ public static class StopCost
     public static float OfRepair(SessionRaceTraitsShared? traits) =>
         DesignData.instance.carPerformance.setup.pitstopRepairCarTimeCost * Left(traits, TraitBonus.PIT_REPAIR_PCT);
 
-    /// <summary>How many seconds the crew works in total, after the car's traits. <paramref name="work"/> includes good or bad luck.</summary>
+    /// <summary>
+    /// The total duration of the crew's work in seconds, reduced by the car's
+    /// traits. <paramref name="work"/> already includes the crew's good or bad luck.
+    /// </summary>
     public static float OfWork(float work, SessionRaceTraitsShared? traits) =>
         Math.Max((work - (traits?.GetBonusModifier(TraitBonus.PIT_TIME) ?? 0)) * Left(traits, TraitBonus.PIT_PCT), 0.1f);
 

@@ -5,8 +5,9 @@ namespace VLTShared;
 public enum SimulationState { None, BootUp, DesignData, SetupData, Race, EndRace }
 
 /// <summary>
-/// Runs one race on the caller's thread. Set it up with four calls, then update it with the real
-/// time that has passed. The race is stored in the thread's current <see cref="SimContext"/>.
+/// Runs one race on the caller's thread. Call <see cref="Create"/>, <see cref="SetupDesignData"/>,
+/// <see cref="SetupSimulationConfig"/> and <see cref="StartRace"/>, then <see cref="UpdateSimulation"/>
+/// with the real time that has passed. The race is stored in the thread's current <see cref="SimContext"/>.
 /// </summary>
 public class TutorialSimulation
 {
@@ -44,7 +45,10 @@ public class TutorialSimulation
             raceManager.SetupDesignData(simulationSetupConfig, CreateGameDatabase());
     }
 
-    /// <summary>Creates the database that makes the teams. Hosts with their own players override it.</summary>
+    /// <summary>
+    /// Creates the database that creates the race's teams. The match server
+    /// overrides this method, because its teams belong to connected players.
+    /// </summary>
     protected virtual GameDatabase CreateGameDatabase() => new();
 
     public void SetupSimulationConfig(MSG_Wrapper_SetupTeamsConfig teamsConfig, RunQualifyingFunc runQualifying)
@@ -65,8 +69,8 @@ public class TutorialSimulation
     }
 
     /// <summary>
-    /// For how many seconds cars keep rolling after the end of the race. Players see the
-    /// race up to that much later, and the last car would otherwise stop on the line.
+    /// How many seconds the cars keep moving after the end of the race. Players see the race with a
+    /// delay of up to this length; otherwise they would see the last car stop on the finish line.
     /// </summary>
     private const float RollsOutFor = 5;
     private float mSinceEnd;

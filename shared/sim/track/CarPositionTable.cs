@@ -10,7 +10,10 @@ namespace VLTShared;
 /// </summary>
 internal sealed class CarPositionTable
 {
-    /// <summary>The safety car's slot. It comes after those of the race cars, because its ID is that of the first one.</summary>
+    /// <summary>
+    /// The safety car's slot. It comes after the race cars' slots, because
+    /// the safety car has the same vehicle ID as the first race car.
+    /// </summary>
     internal const int SafetyCarSlot = VehicleManager.maxVehicleCount;
 
     /// <summary>The number of slots, rounded up to whole vectors.</summary>
@@ -57,13 +60,17 @@ internal sealed class CarPositionTable
 
     internal uint FindOn(PathType path) => mOnPath[(int)path];
 
-    /// <summary>The cars that a car on this path can meet.</summary>
+    /// <summary>The cars that can get in the way of a car on this path.</summary>
     internal uint FindMeeting(PathType path) => path == PathType.Track ? FindOn(path) | crossing : FindOn(path);
 
-    /// <summary>The cars that a car on this path can meet at or between two gates. The first gate may lie before the start line.</summary>
+    /// <summary>
+    /// The cars, at or between two gates, that can get in the way of a
+    /// car on this path. The first gate may lie before the start line.
+    /// </summary>
     internal uint FindMeeting(PathType path, int first, int last)
     {
-        // For a car that crosses the track, the track gate beside it counts.
+        // For the track, compares track gates, because cars that are
+        // entering or leaving the pits count the gates of their own path.
         var gates = path == PathType.Track ? mTrackGates : mGates;
         var isAcrossLine = first > last;
         var low = Vector256.Create(isAcrossLine ? last + 1 : first);
@@ -75,7 +82,10 @@ internal sealed class CarPositionTable
         return FindMeeting(path) & (isAcrossLine ? ~between : between);
     }
 
-    /// <summary>Converts the comparison of one vector to a set of cars. The index is that of the vector within the column.</summary>
+    /// <summary>
+    /// Converts the result of comparing one vector to a set of cars.
+    /// <paramref name="index"/> is the vector's place in its column.
+    /// </summary>
     internal static uint ToSet<T>(Vector256<T> comparison, int index) =>
         comparison.ExtractMostSignificantBits() << index * Vector256<float>.Count;
 }

@@ -14,7 +14,8 @@ public static class CircuitBuilder
         circuit, _ => new(() => ReadVenue(ContentFolder.Path("circuits", $"{circuit}.json"), circuit))).Value;
 
     /// <summary>
-    /// The circuit data of a venue with all its layouts. Always the same array, so that races on it share its prepared paths.
+    /// The serialised circuit data of a venue with all its layouts. Returns the same
+    /// array for each race, so that races on the same circuit share their prepared paths.
     /// </summary>
     public static byte[] Blob(Circuit.ECircuit circuit) =>
         Blobs.GetOrAdd(circuit, _ => new(() => Serializer.Serialize(Build(Venue(circuit))))).Value;
@@ -90,7 +91,8 @@ public static class CircuitBuilder
         var gate = (int)(apex / spacing);
         return new() { s = gate - 4, e = gate + 4, i = shape.Curvature(apex) > 0 ? 1 : -1 };
 
-        // Finds the distance along the lap of a corner in the venue's drawing, in which the cars start along +x.
+        // Converts the position of a corner in the venue's drawing, in
+        // which the cars start towards +x, to the distance along the lap.
         float NearestTo(Vector2 drawn)
         {
             Vector2 origin = shape.At(0), ahead = shape.Forward(0), left = new(-ahead.Y, ahead.X);

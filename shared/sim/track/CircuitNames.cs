@@ -20,7 +20,9 @@ public static class CircuitNames
         throw new InvalidDataException($"There is no circuit {text}. There are {string.Join(", ", names.Select(entry => $"{entry.Value[0]} ({entry.Key})"))}.");
     }
 
-    /// <summary>Compares names without regard to case and accents, which not every keyboard has.</summary>
+    /// <summary>
+    /// Compares names without regard to case and accents, because not every keyboard has accented letters.
+    /// </summary>
     private static bool IsSame(string name, string text) =>
         CultureInfo.InvariantCulture.CompareInfo.Compare(name, text.Trim(), CompareOptions.IgnoreCase | CompareOptions.IgnoreNonSpace) == 0;
 }

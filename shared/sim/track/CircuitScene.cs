@@ -42,7 +42,7 @@ public class CircuitScene
         for (var i = 0; i < gridBoxCount; i++) mGridBoxes[i] = new();
     }
 
-    /// <summary>Why the circuit can't be raced on; null when it can.</summary>
+    /// <summary>Why no race is possible on this circuit; null if one is.</summary>
     public string? loadFailure { get; internal set; } = "No circuit has been loaded.";
 
     public string name { get => mCircuitName; set => mCircuitName = value; }
@@ -79,7 +79,7 @@ public class CircuitScene
         foreach (var garage in teamPitGarages) garage.ValidateDirection(this);
     }
 
-    /// <summary>Takes over the prepared paths of another race on the same circuit.</summary>
+    /// <summary>Uses the prepared paths of another race's scene, which has the same circuit.</summary>
     public void ShareCircuitData(CircuitScene prepared)
     {
         polePositionLocation = prepared.polePositionLocation;
@@ -154,7 +154,8 @@ public class CircuitScene
             var gate = track.gates[previous];
             position -= gate.normal * step;
 
-            // The step back can pass a gate. Find the gate before the box again, because the search on the centre line starts there.
+            // The step back can pass a gate, so find the gate before the
+            // box again. The search on the centre line starts at that gate.
             (previous, _) = PathController.FindGatesAround(track, position);
             gate = track.gates[previous];
             track.centerLineSpline.FindSplinePositionForPoint(
@@ -214,8 +215,8 @@ public class CircuitScene
     }
 
     /// <summary>
-    /// The next run-off ahead of a car; the first one of the lap if none is
-    /// left. A random one without a car, and null if the circuit has none.
+    /// Returns the next crash lane ahead of a car, or the first one of the lap if no other follows. If
+    /// <paramref name="vehicle"/> is null, returns a random one. Returns null if the circuit has no crash lanes.
     /// </summary>
     public PathDataComponent? GetClosedCrashLane(out int index, Vehicle? vehicle)
     {

@@ -76,8 +76,9 @@ public class GateInfo
     }
 
     /// <summary>
-    /// When the leader passed this gate. The first car to pass it may have stopped or retired since. The standings
-    /// can be a second old, so the first car's time counts unless the leader passed more than a second later.
+    /// When the leader passed this gate. The first car to pass it usually was the leader, even if the
+    /// standings, which can be a second old, say otherwise. Only if the present leader passed more
+    /// than a second later does his own time count, because the first car has then stopped or retired.
     /// </summary>
     private static float LeaderTime(in LapData crossings, RacingVehicle? leader)
     {

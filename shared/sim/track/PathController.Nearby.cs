@@ -26,7 +26,7 @@ public partial class PathController
     private readonly float[] mDistances = new float[CarPositionTable.SlotCount];
     private float mNearestDistance;
 
-    // Sets of cars, with a bit for each slot. mBehind holds the cars that this car is behind, mAhead those that it is ahead of.
+    // Sets of cars, with a bit for each slot. A car's own slot is never set.
     private uint mNearby, mOnComparablePath, mBehind, mAhead, mBeside, mInOvertakeZoneOf, mInTheWay;
 
     public Vehicle GetNearbyObstacle(int slot) => mPositions.vehicles[slot];
@@ -67,7 +67,7 @@ public partial class PathController
     {
         // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
         var cars = (mRace.sessionManager.isOvertakingForbidden ? mOnComparablePath & FindFurtherAheadThan(0f) : mBehind) & FindCloserThan(reach);
-        // Only cars with lower numbers than the first ignored car count.
+        // Counts only cars whose slot comes before that of the first ignored car.
         var ignored = mOnComparablePath & mPositions.ignored;
         return cars & (ignored & 0 - ignored) - 1;
     }
@@ -159,7 +159,8 @@ public partial class PathController
         mInTheWay = mNearby & (FindCloserThan(kAlongside)
             | FindFurtherAheadThan(-kAlongside) & (mInOvertakeZoneOf | mPositions.crossing));
 
-        // Only written on a change, because most of the time the cars ahead and behind stay the same.
+        // Writes these fields only when they change, which is rare,
+        // because writing a reference takes longer than comparing it.
         var vehicleAhead = FindAt(ahead, meeting);
         var vehicleBehind = FindAt(-behind, meeting);
         if (vehicleAheadOnPath != vehicleAhead) vehicleAheadOnPath = vehicleAhead;

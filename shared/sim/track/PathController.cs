@@ -320,7 +320,8 @@ public partial class PathController
     {
         var path = mPath[(int)type];
         var distance = path.racingLinePosition.pathDistance;
-        // Just past the start line, a car's nearest point can still be at the end of the lap.
+        // A car just past the start line counts as being at 0, although
+        // its nearest point can still be at the end of the lap.
         return path.previousGateId == 0 && distance > path.data.racingLineSpline.length / 2 ? 0 : distance;
     }
 

@@ -66,7 +66,10 @@ public partial class PathData
         }
     }
 
-    /// <summary>Finds the gates that lie in corners, for another smallest corner angle than the one that cars use. Doesn't change the path.</summary>
+    /// <summary>
+    /// Returns for each gate whether it would lie in a corner if corners began at
+    /// this angle. Doesn't change the path itself, whose corners the cars use.
+    /// </summary>
     public bool[] FindGatesInCorners(float minCornerAngle)
     {
         var copy = new PathData { type = mTrackType, gateCount = gateCount };

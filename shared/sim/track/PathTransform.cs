@@ -50,7 +50,7 @@ public class PathTransformInterpolator
     public SimVector3 position => SimVector3.Lerp(mPrevious.Position, mTarget.Position, mShare);
     public SimVector3 forward => SimVector3.Lerp(mPrevious.Forward.normalized, mTarget.Forward.normalized, mShare).normalized;
 
-    /// <summary>Takes over the car's current position immediately, without interpolation.</summary>
+    /// <summary>Shows the car at its current position at once, instead of interpolating from the previous one.</summary>
     public void SetTransform(Vehicle vehicle)
     {
         mPrevious = mTarget = PlacementOf(vehicle);

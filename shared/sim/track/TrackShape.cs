@@ -8,7 +8,10 @@ namespace VLTShared;
 /// </summary>
 public sealed class TrackShape
 {
-    /// <summary>The spacing in metres: of the points of the centre line, and of the points from which a path is built.</summary>
+    /// <summary>
+    /// The distance in metres between the points of the centre
+    /// line, and between the points from which a path is built.
+    /// </summary>
     private const float Fine = 2, Drawn = 14;
 
     /// <summary>The length over which a bend begins or ends, in metres.</summary>
@@ -21,8 +24,8 @@ public sealed class TrackShape
     private const float RacingWidth = 4.2f;
 
     /// <summary>
-    /// How strongly the racing line is pulled back to the middle of the
-    /// road, within some 90 m, so that there is room on both sides of it.
+    /// How strongly the racing line is pulled back to the middle of the road, so that cars have
+    /// room on both sides of it. With this value, the line returns to the middle within about 90 m.
     /// </summary>
     private const float RacingPull = 0.003f;
 

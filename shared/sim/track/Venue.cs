@@ -11,7 +11,10 @@ public sealed class Venue
 {
     [JsonIgnore] public Circuit.ECircuit Circuit;
 
-    /// <summary>What makes this venue different from the others, for people who edit the file. Also printed on the circuit tool's pictures.</summary>
+    /// <summary>
+    /// What makes this venue different from the others, for people
+    /// who edit the file. Also printed on the circuit tool's images.
+    /// </summary>
     public string Character = "";
 
     public Place Place = new();

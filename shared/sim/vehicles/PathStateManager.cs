@@ -130,7 +130,7 @@ public class PathStateManager
 
     public void OnEnterCorner(PathData.Corner corner) => mCurrentState?.OnEnterCorner(corner);
 
-    // Called before the new state is entered, so a change of path on entry doesn't count yet.
+    // For some states, the group depends on the path that the car is on before it enters the state.
     private PathStateGroup FindGroup(PathState state) => state.stateType switch
     {
         StateType.Grid => PathStateGroup.OnGrid,

@@ -3,7 +3,10 @@ using StateType = VLTShared.PathStateManager.StateType;
 
 namespace VLTShared;
 
-/// <summary>A car's state at one kind of place, with its actions on entering, while there and on leaving.</summary>
+/// <summary>
+/// What a car does in one part of the circuit, for example on the grid
+/// or in the pit box: on entering it, in each step, and on leaving it.
+/// </summary>
 public abstract class PathState
 {
     protected Vehicle mVehicle = null!;

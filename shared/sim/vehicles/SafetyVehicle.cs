@@ -50,7 +50,7 @@ public sealed class SafetyVehicle : Vehicle
         mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.SafetyCarIdle
         && race.sessionManager.GetLapsRemaining() > 1;
 
-    /// <summary>Continues the safety car's mission when it reaches the pit lane or its garage.</summary>
+    /// <summary>When the safety car reaches the pit lane or its garage, sets what it does next.</summary>
     public void OnPathStateEntry(PathState state)
     {
         if (mBehaviourManager.currentBehaviour is not AISafetyCarBehaviour mission) return;

@@ -80,7 +80,8 @@ public sealed class TrackLayoutSpeedController : SpeedController
             time = SimMathf.Max(CalculateDistanceToBrakingPoint() - mStatsDistanceOffset, 1f) / speed;
             if (time == 0f) time = 1f;
 
-            // Far from the corner, the car needn't brake yet even for the slowest way through it.
+            // Far from the corner, accelerates without calculating the exact corner
+            // speed, because the car needn't brake yet even for the lowest one.
             var slowest = mTargetCorneringSpeed * kLowestShareOfCornerSpeed;
             if (mState == State.Accelerating && (speed - slowest) / time <= mVehicle.GetBraking())
                 return Accelerate(speed, topSpeed);

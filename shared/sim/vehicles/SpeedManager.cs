@@ -75,7 +75,7 @@ public class SpeedManager
         foreach (var controller in mControllers) controller.OnEnterPath();
     }
 
-    /// <summary>Only the controller for corners depends on gates.</summary>
+    /// <summary>Informs only the controller for corners, because no other one depends on gates.</summary>
     public void OnEnterGate(int gateID, PathData.GateType gateType) => mTrackLayoutController.OnEnterGate(gateID, gateType);
 
     public void DeactivateAllControllers()

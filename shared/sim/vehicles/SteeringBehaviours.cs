@@ -3,7 +3,7 @@ using PathType = VLTShared.PathController.PathType;
 
 namespace VLTShared;
 
-/// <summary>The weights with which steering behaviours write their preferred positions.</summary>
+/// <summary>How strongly each steering behaviour prefers the position that it has chosen.</summary>
 public static class SteeringConstants
 {
     public const float racingLineSlotValue = 0.3f;
@@ -105,7 +105,7 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
             SteeringManager.WriteDanger(dangerMap, mVehicle, obstacle);
             last = obstacle;
         }
-        // Only for the last obstacle, because each one overwrites the interest of the one before.
+        // Writes the open side only for the last obstacle, because each one overwrites the interest of the one before.
         if (last != null) SteeringManager.WriteOpenSide(interestMap, mVehicle, last);
     }
 
@@ -186,7 +186,8 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         var start = path.GetPathData(pathType).GetFirstGate().position;
         SetTarget(pathType, path.GetCurrentPath(), start, kBlendLengths[(int)pathType], TargetResult.PathChange);
 
-        // The first garage's entry starts with the pit lane, so it counts as reachable just after it. Any other entry behind the car is out of reach.
+        // The path into the first garage begins where the pit lane begins, so a car that has just entered
+        // the pit lane can still take it. Any other path that begins behind the car is out of reach.
         const float justPassed = 10;
         if (path.currentPathType != PathType.Pitlane || distanceAlongPath <= mDistance + justPassed) return true;
         ClearTarget();
@@ -210,7 +211,8 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         mBlendDistance = mDistance - blendLength;
         mPathSpace = 0f;
 
-        // After the turn-in point, a player's car waits for the next lap. A computer-driven car still turns in, as long as there is no wall yet.
+        // After the turn-in point, a player's car waits for the next lap. A computer-driven
+        // car can still turn in until it reaches the beginning of the other path.
         var lastChance = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
         mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && distanceAlongPath >= lastChance;
 

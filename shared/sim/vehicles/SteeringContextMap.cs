@@ -181,7 +181,7 @@ public class SteeringContextMap
     }
 }
 
-/// <summary>Calculates the steering from the distance to the wanted line, as a PID controller.</summary>
+/// <summary>Calculates how much a car has to steer from its distance to the target line, as a PID controller.</summary>
 public class PIDController
 {
     private const float kProportional = 20f;

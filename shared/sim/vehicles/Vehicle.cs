@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>A simulated car, which moves along its path by the speed and direction that it wants.</summary>
+/// <summary>
+/// A simulated car. It moves at the speed and in the direction that its speed and steering managers choose.
+/// </summary>
 public class Vehicle
 {
     public enum PedalState { Braking, Accelerating, Cruising }

@@ -61,7 +61,8 @@ public class VehicleManager
 
     public void OnLightsOut()
     {
-        // Both cars of a team have to exist for bonuses from team-mates, and the start already needs the bonuses.
+        // Updates the bonuses here, because those from team-mates
+        // need both cars of a team, and the start already uses them.
         foreach (var vehicle in vehicles) vehicle.raceTraits.UpdateActiveBonuses();
         foreach (var vehicle in vehicles)
         {

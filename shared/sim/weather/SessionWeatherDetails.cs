@@ -14,7 +14,9 @@ public class SessionWeatherDetails
     public const int CLOUDS_COUNT = 4;
     public const float rainMinimumWaterValue = 0.05f;
 
-    /// <summary>A progress after the end of the session, for weather that doesn't change again.</summary>
+    /// <summary>
+    /// The time of the next change if the weather doesn't change again: a share of the session that is never reached.
+    /// </summary>
     private const float Never = 1.5f;
 
     private WeatherCurve? mWeatherCurve;
@@ -82,7 +84,10 @@ public class SessionWeatherDetails
         SetupWeatherCurve();
     }
 
-    /// <summary>Finds a weather curve by its index. Overridden by games that only show a race, because they store the curves elsewhere.</summary>
+    /// <summary>
+    /// Finds a weather curve by its index. The game overrides this
+    /// method, because it keeps the curves in its own weather manager.
+    /// </summary>
     protected virtual WeatherCurve? FindCurve(int inIndex) => RaceManager.instance.weatherManager.GetWeatherCurve(inIndex);
 
     protected virtual WeatherCurve? FindRandomCurve(out int outIndex) =>
@@ -258,7 +263,7 @@ public class SessionWeatherDetails
         outRain = GetRainType(mean);
     }
 
-    // Four overcast quarters count as stormy.
+    // The weather of a dry session, from its four kinds of cloud. If all four are overcast, the result is stormy.
     private void GetDryWeather(out CloudType outCloud, out RainType outRain)
     {
         var sum = 0;

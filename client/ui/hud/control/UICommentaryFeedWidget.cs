@@ -1,11 +1,11 @@
-/// <summary>The commentator's latest line. Important ones are marked by a colour.</summary>
+/// <summary>The commentator's latest comment. Important comments are marked by a colour.</summary>
 public class UICommentaryFeedWidget : UIElement
 {
     public readonly record struct DataContainer(Node container, Label textLabel, CommentaryManager.Source type);
 
     private const float displayDuration = 3, Fades = .3f;
 
-    /// <summary>How many seconds a line stays on screen at least, because nobody could read it in less.</summary>
+    /// <summary>How many seconds a comment stays on screen at least before another one replaces it, so that it can be read.</summary>
     private const float Glimpse = .7f;
 
     /// <summary>The containers for comments that have a look of their own.</summary>
@@ -39,7 +39,7 @@ public class UICommentaryFeedWidget : UIElement
         return (container, text);
     }
 
-    /// <summary>Makes a line whose icon has a background in this colour.</summary>
+    /// <summary>Creates the line for one kind of comment, whose icon has a background in this colour.</summary>
     private static DataContainer Marked(Ui ui, CommentaryManager.Source source, SkiaSharp.SKColor colour)
     {
         var (container, text) = Line(ui, line => line.Box(field =>
@@ -70,7 +70,7 @@ public class UICommentaryFeedWidget : UIElement
         if (RaceDisplay.StandaloneRace == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
-    /// <summary>Shows a line. If there is another one on screen, it is replaced as soon as it could be read at a glance.</summary>
+    /// <summary>Shows a comment. If another one has only just appeared, the new one waits until that one could be read.</summary>
     public void OnNewCommentaryEntry(string text, CommentaryManager.Source source)
     {
         if (Node.ActiveSelf && mDisplayTimer > displayDuration - Glimpse)
@@ -95,7 +95,9 @@ public class UICommentaryFeedWidget : UIElement
         SetActive(true);
     }
 
-    /// <summary>Writes a line, and wraps it if it is long: otherwise it would reach under race control's messages.</summary>
+    /// <summary>
+    /// Shows a comment in its line, and wraps it if it is long. Otherwise it would reach under race control's messages.
+    /// </summary>
     private void Write(Node container, Label label, string text)
     {
         const float widest = 208, lowest = 32;
@@ -122,8 +124,8 @@ public class UICommentaryFeedWidget : UIElement
     };
 
     /// <summary>
-    /// Fades the line out when its time is over. If it were just hidden, there would be a gap
-    /// of one frame, because the next line about the same car often comes at that moment.
+    /// Fades the comment out when its time is over. If it were just hidden, there would be a gap of one frame, because the next
+    /// comment about the same car often comes at that moment.
     /// </summary>
     public void OnUpdate()
     {

@@ -1,4 +1,6 @@
-/// <summary>A banner that shows an event of the race for a while. The widget itself exists as long as the race display.</summary>
+/// <summary>
+/// A banner that shows an event of the race for a while. The widget itself is never removed during the race, only hidden.
+/// </summary>
 public abstract class UISessionEventWidget : UIElement
 {
     public virtual void OnEnter() => SetActive(false);
@@ -81,7 +83,7 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 
     public void Show()
     {
-        // The lap that has just begun counts, too.
+        // Count the lap that has just begun as well.
         var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.Lap + 1;
         box.Setup(Theme.Bone, "lap", Localisation.Format(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
         Show(Seconds);
@@ -122,7 +124,7 @@ public class UISessionFastestLapWidget : UISessionNoticeWidget
         _time = RaceDisplay.Race?.FastestLapTime ?? 0;
     }
 
-    /// <summary>Nothing is shown in the first laps, in which nearly every car is the fastest for a moment.</summary>
+    /// <summary>Shows a new fastest lap, but not in the first laps, in which nearly every car is the fastest for a moment.</summary>
     public override void Watch(IRaceView race)
     {
         if (race.FastestLapTime == _time) return;
@@ -143,7 +145,8 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     public enum TargetState { None, OnTarget, OffTarget }
 
     /// <summary>
-    /// How many seconds a change has to last before it is shown: in a fight, the sponsor's place changes hands at every other corner.
+    /// How many seconds a change has to last before it is shown. When cars fight for the sponsor's place, it can change at every
+    /// other corner.
     /// </summary>
     private const float Settles = 6;
 
@@ -166,12 +169,12 @@ public class UISessionTargetWidget : UISessionNoticeWidget
             return;
         }
         if (Node.ActiveSelf) return;
-        // Retired cars count, because the sponsor also pays for their places.
+        // Count retired cars as well, because the sponsor also pays for their places.
         var on = race.PlayersCars().Any(car => car.Position <= race.SponsorTarget);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
         if (state != mNow) (mNow, mHeld) = (state, 0);
         mHeld += RaceDisplay.ViewDeltaTime;
-        // Nothing to show: the state is the one that was last shown, or it hasn't lasted long enough.
+        // Show nothing if the player already knows this state, or if it hasn't lasted long enough.
         if (state == mTold || mHeld < Settles) Forget();
         else if (state != mTargetState || !isWaiting) SetIsOnTarget(on);
     }

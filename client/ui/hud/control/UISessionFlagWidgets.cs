@@ -34,7 +34,7 @@ public abstract class UISessionFlagWidget : UIElement
         if (turnOffAutomaticly && (mAnimationTimer += RaceDisplay.ViewDeltaTime) >= stayOnDuration) Hide();
     }
 
-    /// <summary>Shows with the bar at the bottom how much of the flag's phase is left.</summary>
+    /// <summary>Shows how much of the flag's phase is left, as a bar at the bottom.</summary>
     protected void ShowTimeLeft()
     {
         var left = 1 - (RaceDisplay.Race?.FlagProgress ?? 0);
@@ -74,7 +74,9 @@ public class UISessionFlagsControlWidget : UISessionEventWidget
     }
 }
 
-/// <summary>Shown while the safety car is out, without a bar for the time left, because nobody knows how long that takes.</summary>
+/// <summary>
+/// The banner while the safety car is out. It has no bar for the time left, because nobody knows how long this phase takes.
+/// </summary>
 public class UISessionSafetyCarWidget : UISessionFlagWidget
 {
     public UISessionSafetyCarWidget() => flag = RaceFlag.SafetyCar;
@@ -86,7 +88,10 @@ public class UISessionSafetyCarWidget : UISessionFlagWidget
     }
 }
 
-/// <summary>The banner for yellow flags and the virtual safety car, until racing goes on.</summary>
+/// <summary>
+/// The banner for yellow flags, the virtual safety car, and the end of a safety-car phase. After a yellow flag, it also says that
+/// the track is clear.
+/// </summary>
 public class UISessionVSCWidget : UISessionFlagWidget
 {
     private const float noActionRequiredSeconds = 3;

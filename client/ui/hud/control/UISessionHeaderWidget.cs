@@ -23,7 +23,8 @@ public class UISessionHeaderWidget : UIElement
         mLapNumber = mTime = -1;
         mUnit.SetActive(RaceDisplay.Race?.Time == null);
 
-        // Electric cars have only one kind of tyres, so they need no forecast. The weather graph still appears when the track gets wet.
+        // Hide the forecast for electric cars, because they have only one kind of tyres. The weather graph still appears when the
+        // track gets wet.
         weather.SetActive(RaceDisplay.Race is not { IsElectric: true });
     }
 
@@ -45,7 +46,10 @@ public class UISessionHeaderWidget : UIElement
     }
 }
 
-/// <summary>The start lights: five lamps go on, then all go out. A player who joins late sees them in step with everybody else.</summary>
+/// <summary>
+/// The start lights: five lamps go on, then all go out. A player who joins late sees them at the same moment as all other
+/// players.
+/// </summary>
 public class UISessionGridLights : UIElement
 {
     private const float duration = 6;

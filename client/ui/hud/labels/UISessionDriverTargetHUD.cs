@@ -18,7 +18,7 @@ public class UISessionDriverTargetHUD : UIElement
     /// <summary>The event icons, one for each name label.</summary>
     public UISessionVehicleEventInfo[] vehicleEventsList = [];
 
-    /// <summary>All labels. Each gives way to those before it, so the first never moves.</summary>
+    /// <summary>All labels. Each label moves out of the way of those before it, so the first one never moves.</summary>
     private readonly List<UISessionInfoAvoidance> mSessionInfoAvoidances = [];
     private UISessionDriverTargetInfo[] mNames = [];
     private ICarView? mFollowed;
@@ -57,7 +57,8 @@ public class UISessionDriverTargetHUD : UIElement
         {
             playerDriversInfo[i].Show(car);
 
-            // One of the player's cars that is out has no name label any more, but still an icon for what has happened to it.
+            // Update the icon in any case: a car that is out of the race has no name label any more, but an icon for what has
+            // happened to it.
             vehicleEventsList[i++].ShouldEnableForVehicle(car);
         }
     }
@@ -111,7 +112,7 @@ public class UISessionDriverTargetHUD : UIElement
     protected override void OnLateFrame()
     {
         if (RaceDisplay.Race is not { } race || RaceDisplay.StandaloneRace != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
-        // A new place is shown at once, as on the consoles and on the board.
+        // Update the labels twice a second, but show a new place at once, as on the consoles and on the board.
         if ((mVehicleEventTimer -= Clock.SmoothDelta) <= 0 || Array.Exists(mNames, static name => name.HasNewPlace))
         {
             mVehicleEventTimer = .5f;
@@ -119,7 +120,8 @@ public class UISessionDriverTargetHUD : UIElement
             ShowPlayerTargetDriversInfo(race);
             UpdateLeader(race);
             UpdateOnlineDriverHighlight(race);
-            // A car that gets another label, because it now leads or is the nearest, had a name before, so it doesn't fade in again.
+            // If a car gets another label, because it now leads or is the nearest, show its name at once instead of fading it in
+            // again.
             for (var i = 0; i < mNames.Length; i++)
                 if (mNames[i].vehicle is { } car && car != named[i] && named.Contains(car)) mNames[i].Appear();
             for (var i = playerDriversInfo.Length; i < mNames.Length; i++) vehicleEventsList[i].ShouldEnableForVehicle(mNames[i].vehicle);
@@ -225,8 +227,8 @@ public abstract class UISessionInfoAvoidance : UIElement
     public abstract void UpdatePosition(Engine.Camera camera, Vector2 canvas);
 
     /// <summary>
-    /// Puts the label over its car. At the edge of the screen, it disappears only after the
-    /// car: otherwise a car that drives along the edge would lose and regain it all the time.
+    /// Puts the label over its car. At the edge of the screen, the label disappears only after the car. Otherwise the label of a
+    /// car that drives along the edge would flicker.
     /// </summary>
     protected void Follow(Vector3? car, Engine.Camera camera, Vector2 canvas)
     {
@@ -442,7 +444,7 @@ public class UIAttackZoneIndicator : UIElement
     protected override void OnLateFrame()
     {
         if (!App.IsActive() || App.instance.sessionCameraManager?.cameraController is not { } controller || Node.Parent is not { } parent) return;
-        // A visible marker may be a little beyond the edge: otherwise it would flicker there.
+        // Keep a visible marker until it is a little beyond the edge. Otherwise it would flicker there.
         var seen = UISessionInfoAvoidance.Project(controller.GetCamera(), mTargetPosition + new Vector3(0, 3, 0), parent.Rect.Size, out var at, Node.Rect.Fade > 0 ? 15 : 0);
         Node.Rect.Fade = seen ? 1 : 0;
         if (seen) Node.Rect.TopLeft(MathF.Round(at.X - 15), MathF.Round(at.Y - 15), 30, 30);

@@ -25,7 +25,10 @@ public class UIDriverPanelManager : Component
     /// <summary>Whether any panel is open, except those with the progress of a pit stop.</summary>
     public bool isChoosing => mAutoHidePanels.Exists(panel => panel.isOn);
 
-    /// <summary>Whether a panel with a choice is open. Radio messages don't count, because others may replace them.</summary>
+    /// <summary>
+    /// Whether a panel is open in which the player decides something. Radio messages don't count, because other panels may
+    /// replace them.
+    /// </summary>
     public bool isDeciding => mAutoHidePanels.Exists(panel => panel.isOn && !radioMessagePanel.Contains(panel));
 
     private static bool HasFinished(int carIndex) => RaceDisplay.Race?.PlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;

@@ -29,7 +29,7 @@ public class UIEngineModeIcon : UIElement
 
     public void SetupIcon(ICarView vehicle) => SetupIconSmallHUD(vehicle.EngineMode);
 
-    /// <summary>Shows the mode's icon in its colour. Does nothing if this isn't a mode.</summary>
+    /// <summary>Shows the mode's icon in its colour. Does nothing for <c>Count</c>, which isn't a mode.</summary>
     public void SetupIconSmallHUD(EngineMode mode)
     {
         if (mode < EngineMode.Count) (engineModeIcon.Name, engineModeIcon.Color) = (SignOf(mode), UIColors.instance.GetEngineModeColor(mode));

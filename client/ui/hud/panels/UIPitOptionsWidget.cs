@@ -9,7 +9,8 @@ public abstract class UIPitOption : UIElement
 public class UIPitOptionsWidget : UIElement
 {
     /// <summary>
-    /// How long before the last possible call to the pits the player is told to decide, as a share of a lap. This is about two seconds.
+    /// From which moment the player is told to decide now, measured back from the last possible call to the pits, as a share of a
+    /// lap.
     /// </summary>
     private const float LastMoment = .04f;
 
@@ -131,8 +132,8 @@ public class UIPitOptionsWidget : UIElement
     }
 
     /// <summary>
-    /// Shows what the chosen work costs and where the car would rejoin, as long as it can
-    /// still be called in. Updated only twice a second, so that the figures can be read.
+    /// Shows how much time the chosen work costs and where the car would rejoin. Updated only twice a second, so that the numbers
+    /// can be read.
     /// </summary>
     private void UpdateForecast()
     {
@@ -151,7 +152,7 @@ public class UIPitOptionsWidget : UIElement
         var isLastMoment = new NextStop(race, car).LapsAfter > 1 && car.LapProgress > orders.LastPitCall - LastMoment;
         var words = orders.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap) : isLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.Say();
 
-        // Add from which lap on the recommended tyres are right, because the track doesn't look like it yet.
+        // Add the lap from which the recommended tyres are right, because the player can't see yet that the track will need them.
         return !advice.CanWait && forecast.Queue < 1 && PitAdvice.SayChange(race, advice.Tyres) is { } change ? $"{words} {change}" : words;
     }
 
@@ -164,7 +165,7 @@ public class UIPitOptionsWidget : UIElement
 
     private void OnConfirmPitButton()
     {
-        // Hide the panel first, because the pit wall's answer takes its place.
+        // Hide the panel first, because the pit wall's reply to the order is shown in its place.
         Hide();
         SetPit();
     }

@@ -82,7 +82,7 @@ public class UIPitPanelInfoWidget : UIElement
     private void Begin(float[] times, float total, int compound)
     {
         (isPitting, mCurrentPitTimer, mCurrentPitStep, mClosesIn) = (true, 0, UIPitStep.Count, StaysFor);
-        // The real time differs from the planned one, so the steps divide it in the planned proportions.
+        // The stop doesn't take exactly as long as its steps together, so divide its time in the proportions of the steps.
         var planned = times.Sum();
         mCurrentPitDuration = Math.Max(total, .1f);
         var at = 0f;

@@ -82,8 +82,11 @@ public class UIRadioMessage : UIElement
 
     /// <summary>Shows a message. If there is one already, only its text is replaced, and it doesn't stay any longer.</summary>
     /// <param name="subject">The text key of a word for what the message is about.</param>
-    /// <param name="wantsAnswer">Whether this is a call to the pits, which is highlighted so that nobody misses it among the news.</param>
-    /// <param name="isAnswer">Whether this is the answer to an order that the player has just given, which opens at once.</param>
+    /// <param name="wantsAnswer">
+    /// Whether this is a call to the pits, which is highlighted, so that the player doesn't miss it among the other
+    /// messages.
+    /// </param>
+    /// <param name="isAnswer">Whether this is the pit wall's reply to an order that the player has just given. It opens at once.</param>
     public void SetupNewMessage(ICarView car, string text, string subject, bool wantsAnswer = false, bool isAnswer = false)
     {
         subjectLabel.SetLocalisedText(subject);

@@ -38,7 +38,7 @@ public class UISessionDriverActionsWidget : UIElement
     protected override void OnFrame()
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
-        // The buttons are hidden while they have no effect: in the pits, and once it is too late to stay out.
+        // Hide the buttons while they would have no effect: in the pits, and when the car can't stay out any more.
         var (running, isTooEarly) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOut && !car.IsInPitLane, IsTooEarly(race, car));
         cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPit == true || RaceDisplay.IsScripted));
         pitStrategyButton.SetActive(running && !car.IsGoingToPit);
@@ -52,7 +52,8 @@ public class UISessionDriverActionsWidget : UIElement
         // A locked button mustn't be highlighted.
         var locked = isTooEarly || pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
 
-        // The button is highlighted while a stop is due, up to the pit entry. After that, there is a whole lap left to think.
+        // Highlight the button while a stop is due, until the car has passed the pit entry. After that, the player has a whole
+        // lap left to decide.
         ShowUrgency(!locked && !car.IsInPitLane && car.Orders?.HasPassedPits != true && race.PitWall.Advise(car).IsDue);
     }
 

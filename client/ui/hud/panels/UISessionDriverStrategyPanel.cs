@@ -77,7 +77,7 @@ public class UISessionDriverStrategyPanel : UIElement
         }, "EngineMode").Tall(186).As(out containers[(int)Mode.EngineMode]);
     }
 
-    /// <summary>Lays out the head of a page: the driver's portrait and a title.</summary>
+    /// <summary>Lays out the header of a page: the driver's portrait and a title.</summary>
     private void Head(Ui page, Mode mode, string text)
     {
         page.Panel(out var title, out closeButtons[(int)mode], text);
@@ -169,11 +169,11 @@ public class UISessionDriverStrategyPanel : UIElement
         };
     }
 
-    /// <summary>Keeps wear and condition up to date while the panel is open.</summary>
+    /// <summary>Updates the tyre wear and the car's condition while the panel is open.</summary>
     public void OnUpdate()
     {
-        // Hide the banner when another panel is open above it: if it disappeared
-        // later, that panel would drop by its height under the player's finger.
+        // Hide the banner when another panel is open above it. If it disappeared later, that panel would move down while the
+        // player wants to press a button on it.
         if (mPanels.isChoosing) mBanner.SetActive(false);
         engineModeMask.SetActive(containers[(int)Mode.EngineMode].ActiveSelf);
         drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].ActiveSelf);

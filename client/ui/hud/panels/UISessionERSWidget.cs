@@ -193,8 +193,8 @@ public class UISessionERSWidget : UISessionInfoWidget
     }
 
     /// <summary>
-    /// Whether the car accepts orders about its energy: not in the pits, not under
-    /// a yellow flag or behind a safety car, and not before its first lap is over.
+    /// Whether the car accepts orders about its energy: not in the pits, not under a yellow flag or behind a safety car, and not
+    /// before its first lap is over.
     /// </summary>
     private static bool CanUse(ICarView car) => RaceDisplay.Race is { Lap: > 1 } race && (car.Lap > 0 || car.Orders!.EnergyModes.Count == 0) && !car.HasFinished && !car.IsOut && !car.IsInPitLane
         && race.Flag is not (RaceFlag.Yellow or RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.None);
@@ -245,7 +245,10 @@ public class UISessionERSWidget : UISessionInfoWidget
         fanBoostButton.Interactable = CanBeCheered(car);
     }
 
-    /// <summary>If the player leaves the battery to the engineer, uses it when it is full and charges it when it is empty.</summary>
+    /// <summary>
+    /// If the player has left the battery to the engineer, uses the energy when the battery is full, and charges the battery when
+    /// it is empty.
+    /// </summary>
     private void ManageForPlayer(ICarView car, ICarOrders orders)
     {
         if (Clock.Time < mNextLook) return;
@@ -311,7 +314,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>Shows attack mode from the order to its end: first the way to the zone where it is armed, then the seconds that are left.</summary>
+/// <summary>Shows a car's attack mode: first how far it is to the zone where it is armed, then how many seconds are left.</summary>
 public class UISessionAttackModeWidget : UIElement
 {
     private const int ChevronCount = 8;
@@ -376,7 +379,7 @@ public class UISessionAttackModeWidget : UIElement
             SetActive(false);
             return;
         }
-        // The car's own state follows a moment after the order.
+        // Wait for the car's own state, which changes a moment after the order.
         if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active) SetState(car.AttackMode);
         if (armed.ActiveSelf) UpdateArmedVehiclePositionSlider(car);
         if (!active.ActiveSelf) return;

@@ -89,13 +89,13 @@ public class UITyreSelectionWidget : UIPitOption
 
     private void OnTyreToggle(bool on) => mCheckForTyeChanges = true;
 
-    /// <summary>Takes over the player's choice, once all toggles have settled.</summary>
+    /// <summary>Stores the player's choice at the end of the frame, when all toggles have changed.</summary>
     protected override void OnLateFrame()
     {
         if (!mCheckForTyeChanges) return;
         mCheckForTyeChanges = false;
-        // If the player first presses the set that the pit wall has chosen for
-        // him, the toggle goes off. But he wants that set, so switch it on again.
+        // If the player presses the set that the pit wall has already selected for him, its toggle goes off. But he wants that
+        // set, so switch the toggle on again.
         if (!mHasChosen && chosen != null && tyreEntryGroup.Current == null) Choose(chosen);
         mHasChosen = true;
         chosen = Array.Find(tyreWidgets, entry => entry.Node.ActiveSelf && entry.toggle.On)?.compound;
@@ -189,7 +189,7 @@ public class UITyreEntry : UIElement
         notRecommendedObject.SetActive(!suitsTheTrack && wet && RaceDisplay.SpeaksPlainly);
     }
 
-    /// <summary>Shows the set that is on the car, and follows its wear.</summary>
+    /// <summary>Shows the set that is on the car now, and keeps its wear up to date.</summary>
     public void SetupFitted(ICarView car)
     {
         Setup(car.Tyres, car);

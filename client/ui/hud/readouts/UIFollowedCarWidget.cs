@@ -46,7 +46,7 @@ public class UIFollowedCarWidget : UIElement
         return icon;
     }
 
-    /// <param name="below">How far from the top edge the room for the widget begins.</param>
+    /// <param name="below">The distance from the top edge of the screen at which the widget is placed.</param>
     public void OnUpdate(float below)
     {
         if ((_left -= Clock.RealDelta) > 0 || RaceDisplay.Race is not { } race) return;
@@ -56,7 +56,7 @@ public class UIFollowedCarWidget : UIElement
         if (followed == null) return;
         Node.Rect.TopRight(16, below, 244, 88);
         helper.UpdateData(followed);
-        // The reason why a car is out needs the room of the lap time.
+        // Hide the lap time of a car that is out, because the reason is shown in its place.
         helper.lapTimeLabel.SetActive(!followed.IsOut);
     }
 }

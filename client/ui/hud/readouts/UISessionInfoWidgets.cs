@@ -98,8 +98,8 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
 }
 
 /// <summary>
-/// The fuel in laps, with the surplus or deficit at the flag. In races with refuelling,
-/// shows how full the tank is. An arrow tells whether the engine mode saves or spends fuel.
+/// The fuel in laps, and how many laps too much or too little that is at the finish. In races with refuelling, shows how full the
+/// tank is. An arrow tells whether the engine mode saves or spends fuel.
 /// </summary>
 public class UISessionFuelInfoWidget : UISessionInfoWidget
 {
@@ -133,7 +133,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         }).At(17, 26, 48, 18).As(out mLaps);
     }
 
-    /// <summary>If there is little room, puts the fuel icon below the figure, in place of the lap icon.</summary>
+    /// <summary>If there is little room, puts the fuel icon below the number, in place of the lap icon.</summary>
     public void SetNarrow(bool narrow)
     {
         mSign.Rect.TopLeft(narrow ? 5 : 0, narrow ? 26 : 4, 18, 18);

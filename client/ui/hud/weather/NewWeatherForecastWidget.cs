@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Colours for water levels and tyre treads, and which tyres suit which water level.</summary>
+/// <summary>Finds the tyres that suit a water level on the track, and the colours for both.</summary>
 internal static class WeatherGraph
 {
     public const int SectorsPerLap = 12;
@@ -24,7 +24,7 @@ internal static class WeatherGraph
     /// <summary>The compounds that the crew has ready; null if none of the player's cars is in the race.</summary>
     public static IReadOnlyList<Compound>? OfferOf(IRaceView race) => race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer;
 
-    /// <summary>The compound to fit for a tread. In races without pit stops, one compound has to do for everything.</summary>
+    /// <summary>The compound to fit for a tread. In races without pit stops, there is only one compound for all conditions.</summary>
     public static Compound SetFor(Tread tread, IReadOnlyList<Compound>? offer) => tread switch
     {
         _ when offer is [var only] => only,
@@ -186,8 +186,8 @@ public class NewWeatherForecastWidget : UIElement
         waterOnTrack.Text = WeatherGraph.Say(race.TrackWater);
         var (tread, offer) = (WeatherGraph.BestTread(race.TrackWater), WeatherGraph.OfferOf(race));
 
-        // Also show the tyres that are needed soon, because the pit wall may already call for them. Leave them out if the water
-        // only rises a little: the pit wall never calls for a change then, and a second tyre icon would look like a call.
+        // Also show the tyres that are needed soon, because the pit wall may already call for them. If the water only rises a
+        // little, the pit wall doesn't call for a change, so show only one tyre icon: a second one would look like a call.
         var next = Enumerable.Range(race.Lap, WeatherGraph.LapsAhead).Where(lap => lap < race.LapCount)
             .Select(lap => TreadCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.Suits(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
@@ -210,7 +210,7 @@ public class NewWeatherForecastWidget : UIElement
         if (mHasOpened) Open(race);
     }
 
-    /// <summary>Opens the graph. Updates the recommended tyres first, because they are still those of the start.</summary>
+    /// <summary>Opens the graph. Updates the recommended tyres first, because they haven't been updated since the start.</summary>
     private void Open(IRaceView race)
     {
         mHasOpened = true;
@@ -249,7 +249,7 @@ public class NewWeatherForecastWidget : UIElement
         return sectorCount - 1;
     }
 
-    /// <summary>Scrolls the graph until this moment is below the needle.</summary>
+    /// <summary>Scrolls the graph until the current moment is at the needle.</summary>
     private void UpdateWeatherGraph(IRaceView race, int lapIndex, int sector)
     {
         (mPreviousLap, mPreviousSector) = (lapIndex, sector);

@@ -8,7 +8,7 @@ public class SmallWeatherForecastWidget : UIElement
     private const float weatherIconUpdateFrequency = 1;
     private const int forecastLapCount = 2;
 
-    /// <summary>The water level up to which a wet track is hardly wet, so that the outlook icon is hidden.</summary>
+    /// <summary>The water level up to which the track is hardly wet. The icon for the next laps is hidden then.</summary>
     private const float Damp = .05f;
 
     public UIWeatherIcon weatherIcon;

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Draws cars from the side, in a box of 400 by 120, with the nose and the light at the right.</summary>
+/// <summary>Draws cars from the side, in a box of 400 by 120. The nose points to the right, and the light comes from there.</summary>
 public static class CarArt
 {
     private static SKPath P(string data) => SKPath.ParseSvgPathData(data)!;

@@ -1,7 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// Draws the emblems of championships in a square of 100, from <c>cups.txt</c>: one for each tier, and plain ones for all other races.
+/// Draws the emblems of championships in a square of 100, from <c>cups.txt</c>. Each tier has one of its own. All other races
+/// share a plain one, with an icon on it.
 /// </summary>
 public static class CupArt
 {
@@ -10,7 +11,7 @@ public static class CupArt
 
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() => Recipes.Read("cups.txt", 2).ToDictionary(r => r.Key, r => Recipes.Path(r.Value)));
 
-    /// <summary>The emblem for a name in the game's content; null if there is none. Events use the name of an icon.</summary>
+    /// <summary>The emblem for a name in the game's content; null if there is none. Events use the name of an icon instead.</summary>
     public static Sprite? Named(string name)
     {
         if (name.StartsWith(Tier, StringComparison.Ordinal) && int.TryParse(name[Tier.Length..], out var tier) && tier >= 1 && tier <= Theme.Series.Length)
@@ -52,7 +53,7 @@ public static class CupArt
         canvas.Fill(Parts.Value[$"glow {tier}"], colour);
     }
 
-    /// <summary>Draws a rim in the cup's colour round a field in a dark shade of it.</summary>
+    /// <summary>Draws the background of an emblem: a dark field with a rim, both in shades of one colour.</summary>
     private static void DrawField(SKCanvas canvas, SKPath field, SKColor colour)
     {
         const float inside = .88f;

@@ -154,7 +154,7 @@ public static class FlagArt
     private static void Leaf(SKCanvas canvas, SKColor colour) => canvas.Fill(Maple, colour);
 }
 
-/// <summary>The countries, numbered in the order of their flags.</summary>
+/// <summary>The countries, numbered in the order of <c>flags.txt</c>.</summary>
 public static class Countries
 {
     private static readonly string[] Table = [.. FlagArt.Names];

@@ -1,10 +1,10 @@
 using SkiaSharp;
 
-/// <summary>What a team's badge looks like: the shape of its field, how the field is divided, and the emblem on it.</summary>
+/// <summary>What a team's badge looks like: the shape of its background, how the background is divided, and the emblem on it.</summary>
 public readonly record struct LogoLook(
     string Field, string Charge, string Division, SKColor Primary, SKColor Secondary, SKColor Tertiary);
 
-/// <summary>Draws team badges in a square of 100, from the fields and emblems in <c>logos.txt</c>.</summary>
+/// <summary>Draws team badges in a square of 100, from the backgrounds and emblems in <c>logos.txt</c>.</summary>
 public static class LogoArt
 {
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() =>

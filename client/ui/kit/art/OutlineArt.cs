@@ -21,7 +21,10 @@ public static class OutlineArt
             Unit(first.X - last.X, first.Y - last.Y));
     }
 
-    /// <summary>Fits a closed centre line, start first, into the box, its longer side level.</summary>
+    /// <summary>
+    /// Creates an outline from a closed centre line that begins at the start. Turns it so that its longer side is horizontal, and
+    /// fits it into the box.
+    /// </summary>
     public static Outline FromCentreLine(IReadOnlyList<SKPoint> points)
     {
         float left = points.Min(p => p.X), right = points.Max(p => p.X), top = points.Min(p => p.Y), bottom = points.Max(p => p.Y);
@@ -50,7 +53,7 @@ public static class OutlineArt
         canvas.Save();
         canvas.Translate(box.MidX - 100 * scale, box.MidY - 70 * scale);
         canvas.Scale(scale);
-        // Lines are relatively thicker in small pictures, so that a circuit in a list can be seen as well as the large one.
+        // Draw thicker lines in small pictures, so that a circuit in a list can be seen as well as a large one.
         var weight = next ? Math.Min(.33f + 1.08f * scale, 2.4f / scale) : Math.Clamp(.92f / scale, .8f, 1.8f);
         if (next) canvas.Stroke(outline.Line, Theme.Bone.Alpha(.22f), 12 * weight);
         canvas.Stroke(outline.Line, Theme.Dark0.Alpha(locked ? .3f : .6f), 9 * weight);

@@ -4,7 +4,10 @@ using SkiaSharp;
 public readonly record struct PortraitLook
 {
     public bool Female { get; init; }
-    /// <summary>Head design 1 to 4, skin tone 1 to 3 and age group 0 to 2.</summary>
+    /// <summary>
+    /// The design of the head, from 1 to 4. <see cref="Tone"/> is from 1 to 3, and <see cref="Age"/> from 0 for young to 2 for
+    /// old.
+    /// </summary>
     public int Head { get; init; }
     public int Tone { get; init; }
     public int Age { get; init; }
@@ -81,7 +84,8 @@ public static class PortraitArt
         if (Part(hairName + " behind") is { } behind)
         {
             canvas.Fill(behind, hairColour);
-            // Hair behind the head is in the shadow of the neck. Very full hair reaches beyond it, so it is darkened less.
+            // Darken the hair behind the head, because it is in the shadow of the neck. Very full hair reaches beyond that
+            // shadow, so it is darkened less.
             canvas.Fill(behind, Night.Alpha(look is { Female: true, Hair: 8 } ? .1f : .35f));
         }
         DrawBody(canvas, look, shade);
@@ -237,8 +241,8 @@ public static class PortraitArt
     }
 
     /// <summary>
-    /// Draws the subject of a page as if he stood in the garage: evening light
-    /// from the right draws his outline, and cold lamplight comes from the left.
+    /// Draws the person that a page is about as if he stood in the garage, with evening light from the right and cold lamplight
+    /// from the left.
     /// </summary>
     public static void DrawInGarage(SKCanvas canvas, in PortraitLook look)
     {
@@ -254,7 +258,9 @@ public static class PortraitArt
         canvas.Restore();
     }
 
-    /// <summary>Draws one edge of a person in this light: what is left of him when a copy of him, moved a little, is cut out.</summary>
+    /// <summary>
+    /// Draws a lit edge on one side of a person: the part that remains when a copy of him, moved a little, is cut out.
+    /// </summary>
     private static void Outline(SKCanvas canvas, SKPicture person, SKColor light, float aside, float down)
     {
         using var onHim = new SKPaint { BlendMode = SKBlendMode.SrcATop };

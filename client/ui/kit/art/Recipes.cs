@@ -37,7 +37,9 @@ public static class IconArt
 
     public static bool Has(string name) => Icons.Value.ContainsKey(name);
 
-    /// <summary>Draws an icon into the middle of a box, as large as fits. An unknown name leaves a small hollow square.</summary>
+    /// <summary>
+    /// Draws an icon in the middle of a box, as large as fits. If there is no icon with this name, draws a small hollow square.
+    /// </summary>
     public static void Draw(SKCanvas canvas, string name, SKRect box, SKColor colour)
     {
         var size = Math.Min(box.Width, box.Height);

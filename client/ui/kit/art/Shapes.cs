@@ -20,7 +20,7 @@ public static class Shapes
         return path.Detach();
     }
 
-    /// <summary>A slanted box, which leans forward round its middle.</summary>
+    /// <summary>A box with its sides slanted to the right, as wide as the given one.</summary>
     public static SKPath LeanBox(SKRect box, float radius = Theme.LeanCorner)
     {
         var shift = box.Height * Theme.Lean / 2;

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Draws skies: the dusk behind every screen, and the coloured background behind a face.</summary>
+/// <summary>Draws skies: the evening sky behind every screen, and the coloured background behind a person.</summary>
 public static class SkyArt
 {
     /// <summary>

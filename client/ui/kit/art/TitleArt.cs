@@ -1,12 +1,15 @@
 using SkiaSharp;
 
-/// <summary>Draws the title picture: the game's name, cut in two, and two cars that fight for a place in the evening light.</summary>
+/// <summary>Draws the title picture: the game's name, cut in two, and two racing cars in the evening light.</summary>
 public static class TitleArt
 {
     private const string Name = "UNDERCUT";
     private const float Slope = .045f;
 
-    /// <summary>Draws the picture on top of the evening sky behind the first pages, which has its horizon at this share of the height.</summary>
+    /// <summary>
+    /// Draws the title picture over the evening sky of the first pages. <paramref name="horizon"/> is how far down the horizon
+    /// is, from 0 to 1.
+    /// </summary>
     public static void Draw(SKCanvas canvas, SKRect page, float horizon)
     {
         var unit = Math.Min(page.Width / 1280, page.Height / 720);

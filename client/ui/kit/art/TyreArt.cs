@@ -10,7 +10,10 @@ public static class TyreArt
     /// Draws the ring and the letter of a compound. The ring shows how much of the
     /// tread is left: <paramref name="left"/> is that share, clockwise from the top.
     /// </summary>
-    /// <param name="small">Whether the letter fills the ring, for narrow rows. Without the letter, colour-blind players would take soft tyres for hard ones.</param>
+    /// <param name="small">
+    /// Whether the letter is so large that it fills the ring, for narrow rows. It is needed there, too, because
+    /// colour-blind players can't tell the compounds by colour.
+    /// </param>
     public static void Draw(SKCanvas canvas, int compound, SKRect box, float left = 1, bool small = false)
     {
         var colour = Theme.Tyres[compound];

@@ -9,7 +9,10 @@ public sealed class WorldMap : Graphic
     private SKPoint[] _dots = [];
     private SKSize _painted;
 
-    /// <summary>The land, one text line for each row of dots from north to south. Based on the free maps of Natural Earth.</summary>
+    /// <summary>
+    /// The land on the map: each # is a dot, and each line is a row of dots, from north to south. Based on the free maps of
+    /// Natural Earth.
+    /// </summary>
     private static readonly string[] Land = """
                                   #       ## ####   ####################                                                ###
                                #        # ## ###         ##############                               #           ############          #

@@ -4,7 +4,9 @@ using SkiaSharp;
 /// <summary>The data that a driver's card shows.</summary>
 public sealed record DriverCardData(string First, string Last, string Country, int Rating, int Quality, int Level, int[] Stats, PortraitLook Portrait)
 {
-    /// <param name="isOwn">Whether he drives for the player. If null, that is looked up; set it where another team may have the same driver.</param>
+    /// <param name="isOwn">
+    /// Whether the driver drives for the player; null to look it up. Set it where another team may have the same driver.
+    /// </param>
     public static DriverCardData Of(DriverBalanceData driver, int level = 1, bool? isOwn = null)
     {
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
@@ -16,7 +18,8 @@ public sealed record DriverCardData(string First, string Last, string Country, i
 }
 
 /// <summary>
-/// The names of the qualities. They say how rare a card is, not how good the driver is, because training doesn't change the quality.
+/// The names of the drivers' qualities. A quality says how rare a card is, not how good the driver is, because training doesn't
+/// change it.
 /// </summary>
 public static class QualityNames
 {
@@ -25,7 +28,10 @@ public static class QualityNames
     public static string Of(int quality) => Localisation.TextOf(Keys[Math.Clamp(quality, 0, 5)]);
 }
 
-/// <summary>The colour of a quality in a row, which fades out to the right of the driver's face. Hidden while the row is selected.</summary>
+/// <summary>
+/// A strip in the colour of a driver's quality, which fades out to the right of his face in a row. Hidden while the row is
+/// selected.
+/// </summary>
 public sealed class StripLook : Graphic
 {
     private Control? _control;
@@ -56,7 +62,7 @@ public sealed class HeadPicture : CachedGraphic
     public SKColor? Team { get; set { if (field != value) { field = value; Invalidate(); } } }
     public float Corner { get; set { field = value; Invalidate(); } } = Theme.Corner;
 
-    /// <summary>Whether the text is below the picture instead of to its right, which decides which corners are round.</summary>
+    /// <summary>Whether the row's text is below the portrait instead of to its right, which decides which corners are round.</summary>
     public bool IsAbove { get; set { field = value; Invalidate(); } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)

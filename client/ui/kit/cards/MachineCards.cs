@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>A line of a card: icon, name, value.</summary>
+/// <summary>One line on a card: an icon, a name and a value, such as an engine's reliability.</summary>
 public readonly record struct CardFact(string Icon, string Name, string Value, SKColor? Colour = null);
 
 /// <summary>A card with a picture at the top, a title, up to three facts, and other content at the bottom.</summary>
@@ -121,7 +121,7 @@ public sealed class UIEngineInfoWidget : PictureCard
     }
 }
 
-/// <summary>One engine mode, less prominent if it has to be unlocked first.</summary>
+/// <summary>One engine mode on a card. A mode that has to be unlocked first is only outlined.</summary>
 public sealed class UIEngineModeSlot : UIElement
 {
     public Label name;

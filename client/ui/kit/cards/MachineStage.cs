@@ -36,7 +36,9 @@ public sealed class MachineStage : UIElement
     private Task<Mesh>? _meshTask;
     private float _waited;
 
-    /// <summary>The direction from which the machine is seen, and how far it swings to each side, in degrees.</summary>
+    /// <summary>
+    /// The direction from which the machine is seen, in degrees. <see cref="Swing"/> is how far it swings to each side.
+    /// </summary>
     public float Yaw { get; set; } = 38;
     public float Swing { get; set; } = 14;
     public float Pitch { get; set; } = 16;
@@ -47,7 +49,7 @@ public sealed class MachineStage : UIElement
     /// <summary>Whether the player can turn the machine and look at it from any side.</summary>
     public bool Turnable { get; set; }
 
-    /// <summary>Whether the machine turns round all the time, as new ones do.</summary>
+    /// <summary>Whether the machine turns round all the time, as on pages that present a new one.</summary>
     public bool Turns { get; set { field = value; _round.Enabled = value; } }
 
     protected override void Layout(Ui ui)
@@ -119,7 +121,7 @@ public sealed class MachineStage : UIElement
 
     protected override void OnActivate()
     {
-        // Each machine has a position of its own far below the scene, so that nothing else gets into the picture.
+        // Put each machine at a position of its own far below the scene, so that the camera sees nothing else.
         _place.Transform.Position = new(40 * (Node.GetHashCode() % 64), -600, 40 * (Node.GetHashCode() / 64 % 64));
         _place.SetActive(true);
         (_orbit.defaultPitch, _orbit.Enabled) = (Pitch, Turnable);
@@ -161,7 +163,8 @@ public sealed class MachineStage : UIElement
         if (_model.Mesh is { } mesh) _model.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, angle, 0)));
         var drawn = _model.Mesh != null && _camera.Target is { HasPicture: true } && !isLost;
         _waited = drawn ? 0 : _waited + Clock.SmoothDelta;
-        // A picture that is ready together with the page appears at once. A later one fades in, unless it replaces the drawing.
+        // If the 3D picture is ready together with the page, show it at once. A later one fades in, unless it replaces the
+        // drawing.
         image.SetActive(_model.Mesh != null && _camera.Target != null);
         image.Node.Rect.Fade = !drawn ? _waited > CarViewImage.AtOnce ? 0 : 1 : _drawn.Node.ActiveSelf ? 1 : Math.Min(1, image.Node.Rect.Fade + Clock.SmoothDelta * CarViewImage.Coming);
         _drawn.SetActive(!drawn && (!World.Current.HasWindow || _waited > Timeout));
@@ -185,7 +188,7 @@ public sealed class MachineStage : UIElement
         var width = MathF.Max(high.X - low.X, high.Z - low.Z) * 1.12f;
         var tan = MathF.Tan(_camera.FieldOfView * MathF.PI / 360);
         var (sin, cos) = MathF.SinCos(Pitch * MathF.PI / 180);
-        // Seen from above, the near end of a long machine is lower in the picture, so it needs more height.
+        // Because the camera looks down, the near end of a long machine is lower in the picture, so it needs more height.
         var tall = (high.Y - low.Y) * 1.14f + (Turns ? width * sin : 0);
         var away = MathF.Max(width / (size.Width / size.Height), tall) / 2 / tan + width * .4f;
         var target = _place.Transform.Position + new Vector3(0, middle.Y, 0);
@@ -207,7 +210,10 @@ public sealed class SubjectSun : Graphic
 
     public QualityColours Colours { get; set { field = value; Repaint(); } } = Theme.Qualities[0];
 
-    /// <summary>The middle of the sun, measured from the middle of the top edge, or from its left end if <see cref="FromLeft"/> is set.</summary>
+    /// <summary>
+    /// The centre of the sun, measured from the middle of the top edge, or from the top left corner if <see cref="FromLeft"/> is
+    /// set.
+    /// </summary>
     public Vector2 Middle { get; set { if (field != value) { field = value; Repaint(); } } } = new(0, 282);
     public bool FromLeft { get; set; }
     public float Radius { get; set; } = 150;

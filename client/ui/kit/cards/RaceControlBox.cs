@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>A banner of race control, with the colour and icon of a flag, a heading, and what it means.</summary>
+/// <summary>A banner of race control: the icon of a flag on a colour, a heading, and a line that explains it.</summary>
 public sealed class RaceControlBox : UIElement
 {
     public Label title, text;

@@ -21,14 +21,14 @@ public sealed class ResearchTree : UIElement
     /// <summary>The colour of completed steps, which depends on whose tree it is.</summary>
     public SKColor Colour { get; set; } = Theme.Bone;
 
-    /// <summary>The colours of the plates behind the columns' heads; empty if they have none.</summary>
+    /// <summary>The colours of the plates behind the column headers; empty if there are no plates.</summary>
     public SKColor[] Plates { get; set; } = [];
     public float NodeSize { get; set; } = 60;
     public float LeastPitch { get; set; } = 84;
 
     /// <summary>
-    /// How much of the tree is covered by something else at the right. The columns
-    /// keep their positions, and the covered ones can be scrolled into view.
+    /// The width at the right that another panel covers. The columns keep their positions, and the covered ones can be scrolled
+    /// into view.
     /// </summary>
     public float Covered
     {
@@ -75,7 +75,7 @@ public sealed class ResearchTree : UIElement
         _group = view.Content.Add<ToggleGroup>();
     }
 
-    /// <summary>Shows a note below a column's head, such as when the column will open.</summary>
+    /// <summary>Shows a note below a column's header, such as when the column will open.</summary>
     public void ShowNote(int column, string text)
     {
         (_noteColumn, _note.Text) = (column, text);
@@ -117,8 +117,8 @@ public sealed class ResearchTree : UIElement
 
     public void Select(int id)
     {
-        // Presses can't switch the last toggle off. But after a step's card has
-        // been closed, none may be on, so that the same step can be opened again.
+        // The player can't switch the last toggle off by pressing it. But after a step's card has been closed, none may be on, so
+        // that the same step can be opened again.
         _group.AllowOff = true;
         foreach (var node in nodes) node.toggle.SetQuietly(node.Step.Id == id);
         _group.AllowOff = false;

@@ -31,7 +31,7 @@ public sealed class RewardCell : UIElement
             cell.Add(out car).Fill(4, 16, 4, 36).Hidden();
             cell.Put("Banner", out banner).Fill(12, 30, 12, 44).Hidden();
             cell.Text(out value, "", TextStyles.NameS, align: Align.Centre).AlongBottom(36, 9, 4, 4).ShrinkToFit(13);
-            // A motto may need two lines.
+            // Allow two lines, because a motto can be long.
             (value.Wrap, value.MaxLines, value.Vertical) = (true, 2, Align.End);
             cell.Icon(out sign, "", 16).Right(8, 8, 16, 16);
         }).Fill();

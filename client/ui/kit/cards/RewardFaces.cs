@@ -16,7 +16,7 @@ public static class RewardFaces
         _ => Look(CosmeticType.logobackground, reward.rewardItemID),
     };
 
-    /// <summary>A reward of a season pass, which may have its own name for it.</summary>
+    /// <summary>The look of a season pass's reward. The season pass can have a name of its own for the reward.</summary>
     public static RewardFace Of(SeasonPassReward reward)
     {
         var face = Of(reward.reward);

@@ -11,7 +11,7 @@ public sealed class StrategyCard : UIElement
     public Label title, text, hint;
     private Node _footer = null!, _texts = null!;
 
-    /// <summary>The height of the texts, and of the bottom part. The picture gets the rest.</summary>
+    /// <summary>The heights of the texts and of the bottom part with the hint. The picture gets the rest of the card.</summary>
     private const float Words = 117, Foot = 57;
 
     protected override void Layout(Ui ui)
@@ -49,7 +49,9 @@ public sealed class StrategyCard : UIElement
     }
 }
 
-/// <summary>The picture of a strategy: two lines of cars, and the manoeuvre of one of them.</summary>
+/// <summary>
+/// The picture of a strategy: an icon or, for the undercut and the overcut, an arrow that shows how a car changes its line.
+/// </summary>
 public sealed class StrategyPicture : CachedGraphic
 {
     public int Kind { get; set { if (field != value) { field = value; Invalidate(); } } }

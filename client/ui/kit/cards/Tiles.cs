@@ -35,13 +35,15 @@ public sealed class Tile : UIElement
             tile.Name(out name).AlongBottom(22, 28, 14, 8);
             tile.Small(out text).AlongBottom(18, 10, 14, 8).ShrinkToFit(10);
         }).Fill();
-        // The name fades while the button is disabled.
+        // Let the button colour the name, so that it fades while the button is disabled.
         _face = button.Node.Get<ButtonFace>()!;
         _face.AddTinted(name, Theme.Bone);
         ui.Badge(out badge).Right(-6, -8, 28, 28);
     }
 
-    /// <summary>Makes the tile half as high, with its icon beside the texts, so that two of them fit into the place of one.</summary>
+    /// <summary>
+    /// Lays out the tile for half its height, with the icon beside the texts, so that two tiles fit into the room of one.
+    /// </summary>
     public void Flatten()
     {
         button.Node.Find("Fade")!.SetActive(false);
@@ -118,7 +120,7 @@ public sealed class TyreCard : UIElement
         speed.Groove = Theme.Bone3.Alpha(.3f);
     }
 
-    /// <param name="fast">How many of the seven segments are filled; 0 for tyres that are made for water.</param>
+    /// <param name="fast">How many of the seven segments for speed are filled; 0 for tyres that are made for water.</param>
     public void Setup(int compound, string title, string about, string power, int fast, string wet)
     {
         wheel.Compound = compound;
@@ -136,7 +138,7 @@ public sealed class TyreCard : UIElement
     }
 }
 
-/// <summary>Moves a selected card 8 higher than the others.</summary>
+/// <summary>Moves a selected card 8 units higher than the others.</summary>
 public sealed class StandsOut : Component
 {
     private Control _control = null!;

@@ -9,7 +9,10 @@ public sealed class UIRushButton : UIPurchaseButton
     /// <summary>The time that was saved, shown for a moment over the button.</summary>
     public Label halved;
 
-    /// <summary>With fewer seconds left, the work would be finished before the backend has answered, so the button is disabled.</summary>
+    /// <summary>
+    /// If the work takes fewer seconds than this, the button is disabled, because the work would be finished before the backend
+    /// replies.
+    /// </summary>
     public int TooLateSeconds { get; set; } = 5;
     public RushButtonMode Mode { get; private set; }
 

@@ -44,7 +44,7 @@ public sealed class Bar : Graphic
     /// <summary>How much of the value was just gained, or, if negative, how much was lost. Shown at its end.</summary>
     public float Change { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Whether the gained part has been added just now, and is amber.</summary>
+    /// <summary>Whether the gained part was added just now, and is shown in amber instead of green.</summary>
     public bool JustGained { get; set { field = value; Repaint(); } }
 
     /// <summary>
@@ -69,12 +69,14 @@ public sealed class Segments : Graphic
     public int Count { get; set { if (field != value) { field = value; Repaint(); } } } = 4;
     public int Filled { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Pieces before this one stay empty, so that a row of pips can mark a single position.</summary>
+    /// <summary>
+    /// The index of the first filled piece. The pieces before it stay empty, so that a row of pieces can mark a single position.
+    /// </summary>
     public int First { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>
-    /// The colour of empty pieces. It has to be pale on a card that turns light
-    /// when it is chosen, where a dark one would look like a filled piece.
+    /// The colour of empty pieces. Use a pale one on a card that turns light when it is chosen, where dark pieces would look
+    /// filled.
     /// </summary>
     public SKColor Groove { get; set; } = Theme.Groove;
 

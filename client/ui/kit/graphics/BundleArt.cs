@@ -1,12 +1,12 @@
 using SkiaSharp;
 
-/// <summary>The places that are drawn behind the shop's bundles. Each kind of bundle has its own.</summary>
+/// <summary>The scenery that is drawn behind a bundle in the shop. Each kind of bundle has its own.</summary>
 public enum BundlePlace
 {
     None, Storeroom, Vault, Paddock, Garage, Grid, Podium, CityAtNight, Seaside, Meadow, NightStint, Tunnel, Laurels, Straight, Corner, Storm,
 }
 
-/// <summary>Draws the places behind bundles, from a few flat shapes in the evening light.</summary>
+/// <summary>Draws the scenery behind bundles, from a few flat shapes in the evening light.</summary>
 public static class BundleArt
 {
     private static readonly (string Top, string Foot, string Glow)[] Light =
@@ -29,12 +29,12 @@ public static class BundleArt
         canvas.ClipRect(box);
         canvas.Translate(box.Left, box.Top);
         new Scene(canvas, w, h, floor, top, bottom, glow, dark, lit).Draw(place);
-        // All places have the same floor.
+        // The floor is the same in every scenery.
         canvas.Fill(new SKRect(0, floor, w, h), Shapes.Down(new SKRect(0, floor, 1, h), Theme.Dark0.Alpha(.12f), Theme.Dark0.Alpha(.5f)));
         canvas.Restore();
     }
 
-    /// <summary>Draws the objects on the floor, in the colours of the place.</summary>
+    /// <summary>Draws the objects of a scenery, such as shelves, garage doors or trees, in its colours.</summary>
     private sealed class Scene(SKCanvas canvas, float w, float h, float floor, SKColor top, SKColor bottom, SKColor glow, SKColor dark, SKColor lit)
     {
         public void Draw(BundlePlace place)
@@ -177,7 +177,7 @@ public static class BundleArt
         private void Laurels()
         {
             SkyArt.Rays(canvas, new(0, 0, w, h), new(w / 2, h * .45f), glow.Alpha(.1f), 24);
-            // The middle of the top stays empty, because the offer's name and its countdown are there.
+            // Leave the middle of the top empty, because the offer's name and its countdown are there.
             for (var i = 0; i < 6; i++)
                 foreach (var side in new[] { -1, 1 })
                 {

@@ -1,8 +1,9 @@
 using SkiaSharp;
 
 /// <summary>
-/// A picture that seldom changes and takes long to draw, such as a face, a flag or a sky. It is painted once on another
-/// core, at its size on the screen, and then shown from memory. Call <see cref="Invalidate"/> when it has to look different.
+/// A graphic that seldom changes and takes long to draw, such as a face, a flag or a sky. It is painted once, on another thread,
+/// at its size on the screen, and the finished image is shown from then on. Call <see cref="Invalidate"/> when it has to look
+/// different.
 /// </summary>
 public abstract class CachedGraphic : Graphic
 {
@@ -16,7 +17,7 @@ public abstract class CachedGraphic : Graphic
 
     protected abstract void Paint(SKCanvas canvas, SKRect box);
 
-    /// <summary>How far the picture reaches beyond its rectangle.</summary>
+    /// <summary>How far the picture reaches beyond the element's rectangle on each side, for example for a shadow.</summary>
     protected virtual float Reach => 0;
 
     protected void Invalidate()
@@ -36,7 +37,7 @@ public abstract class CachedGraphic : Graphic
         var matrix = canvas.TotalMatrix;
         var scale = MathF.Sqrt(matrix.ScaleX * matrix.ScaleX + matrix.SkewY * matrix.SkewY);
 
-        // While the element grows or shrinks, the old picture is stretched. It is painted again when the size has settled.
+        // While the element grows or shrinks, stretch the old image. Paint it again only when the scale has stopped changing.
         var settled = scale == _requestedScale;
         _requestedScale = scale;
         if (_image == null || _paintedSize != rect.Size || (scale != _paintedScale && settled)) Render(rect.Size, scale);

@@ -22,7 +22,7 @@ public sealed class PrizePicture : CachedGraphic
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
         if (Place != BundlePlace.None) BundleArt.Draw(canvas, box, Place);
         else PictureArt.Ground(canvas, box, Theme.Mix(Theme.Hex("20223E"), Colour, .08f), Theme.Mix(Theme.Hex("292D48"), Colour, .2f), Colour);
-        // A large picture has text above the prize, so the place behind that is darkened: no lamp or shelf should run through the text.
+        // A large picture has text above the prize. Darken the background there, so that the text can be read.
         var isLarge = box.Height > 240;
         if (isLarge && Place != BundlePlace.None)
         {
@@ -172,7 +172,7 @@ public sealed class PassingCar : CachedGraphic
 }
 
 /// <summary>
-/// The badge of a rank, with a metal for the rank and a bar for each step within it. The player's current rank has the sun behind it.
+/// The badge of a rank, in the colour of a metal, with a bar for each step within the rank. The player's current rank shines.
 /// </summary>
 public sealed class RankBadge : CachedGraphic
 {
@@ -208,7 +208,7 @@ public sealed class RankBadge : CachedGraphic
         var (light, dark) = (Theme.Mix(Metal, SKColors.White, .38f), Theme.Mix(Metal, Theme.Dark0, .5f));
         canvas.Fill(Shield, SKShader.CreateLinearGradient(new(92, 2), new(8, 116), [light, Metal, dark], [0, .42f, 1], SKShaderTileMode.Clamp));
 
-        // A darker field inside the rim, half of it in the shade.
+        // Draw a darker field inside the rim, with its left half in the shade.
         canvas.Save();
         canvas.Translate(50, 59);
         canvas.Scale(.84f);

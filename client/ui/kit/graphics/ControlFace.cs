@@ -18,7 +18,10 @@ public abstract class ControlFace : Graphic
     protected ControlVisualState State => (_control ??= Node.GetAbove<Control>()
         ?? throw new InvalidOperationException($"{GetType().Name} on {Node.Path} stands on no control.")).VisualState;
 
-    /// <summary>Lets a label or icon change its colour with the control's state. If it is given another colour later, it keeps that.</summary>
+    /// <summary>
+    /// Lets a label or icon change its colour with the control's state. If other code gives it another colour later, that colour
+    /// stays.
+    /// </summary>
     public void AddTinted(Graphic graphic, SKColor rest, SKColor? on = null)
     {
         _tinted.RemoveAll(written => written.Graphic == graphic);
@@ -93,7 +96,10 @@ public sealed class ButtonFace : ControlFace
         }
     }
 
-    /// <summary>How far the light behind a bare button reaches beyond its sides, so that its icons don't touch the edge of the light.</summary>
+    /// <summary>
+    /// How far the highlight behind a bare button reaches beyond its sides, so that the button's icons don't touch the edge of
+    /// the highlight.
+    /// </summary>
     public float Bleed { get; set; }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)

@@ -3,7 +3,7 @@ using Career;
 /// <summary>The card of a team: its badge, name and motto, and the banner behind them.</summary>
 public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, PlayerBannerData Banner)
 {
-    /// <summary>The player's ID. If he has a picture of his own, it takes the badge's place.</summary>
+    /// <summary>The player's ID. If he has a profile picture, it is shown in place of the badge.</summary>
     public string Id { get; init; } = "";
     public string Picture { get; init; } = "";
     public VIPStatus Membership { get; init; }
@@ -16,24 +16,28 @@ public static class CosmeticLooks
 
     private static readonly string[] Fields = [.. LogoArt.Fields], Charges = [.. LogoArt.Charges], Divisions = ["half", "band", "lean", ""];
 
-    /// <summary>A badge in the colours of its team. The last ones in the catalogue have the colours swapped.</summary>
+    /// <summary>A badge in the colours of its team. For emblems with high IDs, the first and the third colour are swapped.</summary>
     public static LogoLook Logo(string logo, string background, LogoLook colours)
     {
-        // The first sign and the first background make up the badge that every team starts with.
+        // The IDs begin at 1, and the emblem and the background with ID 1 make up the badge that every team starts with.
         var (charge, field) = (Number(logo) + Charges.Length - 1, Number(background) + Fields.Length - 1);
         var look = colours with { Charge = Charges[charge % Charges.Length], Field = Fields[field % Fields.Length], Division = Divisions[(charge / Charges.Length + field / Fields.Length) % Divisions.Length] };
         return charge / Charges.Length <= Divisions.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
     }
 
-    /// <summary>The picture of a single cosmetic item: a sign on the plain background, or a background without a sign.</summary>
+    /// <summary>The picture of a single cosmetic item: an emblem on the plain background, or a background without an emblem.</summary>
     public static LogoLook Logo(CosmeticType type, string id)
     {
-        // A sign has the team's usual colours, even if they are swapped in the current badge. A background has the colours of the current badge.
+        // Show an emblem in the team's usual colours, even if they are swapped in the current badge, and a background in the
+        // colours of the current badge.
         var look = type == CosmeticType.logo ? Logo(id, "1", UICharacterPortraitBody.PlayersLogo([])) : Logo("1", id, UICharacterPortraitBody.PlayersLogo());
         return type == CosmeticType.logo ? look : look with { Charge = "" };
     }
 
-    /// <summary>The banner for an ID. The first one is in the team's own colours, the others in the colours of their names.</summary>
+    /// <summary>
+    /// The banner for an ID. The ID 60 and an empty one stand for a banner in the team's own colours. The others have the colours
+    /// of the ten teams.
+    /// </summary>
     public static PlayerBannerData Banner(string id, LogoLook team)
     {
         if (id is OwnBanner or "") return new(team.Primary, team.Secondary, team.Tertiary, 0);

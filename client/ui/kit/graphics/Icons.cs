@@ -23,7 +23,7 @@ public sealed class Icon : Graphic, IMeasured
     }
 }
 
-/// <summary>A slanted plate behind a short text, such as a position, a car's number or a discount.</summary>
+/// <summary>A slanted plate behind a short text, such as a place, a car's number or a discount.</summary>
 public sealed class PlateGraphic : Graphic
 {
     public PlateGraphic()
@@ -39,7 +39,7 @@ public sealed class PlateGraphic : Graphic
     }
 }
 
-/// <summary>A championship's class as a plate in its colour, A to I.</summary>
+/// <summary>A championship's class, a letter from A to I, on a plate in the colour of the class.</summary>
 public sealed class ClassBadge : Graphic
 {
     public ClassBadge() => CatchesTouches = false;

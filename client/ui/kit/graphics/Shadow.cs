@@ -37,7 +37,7 @@ public sealed class Shadow
         target.Offset(0, _down);
         target.Inflate(_reach, _reach);
 
-        // If the box is smaller than the blurred edges, the whole picture is made smaller.
+        // If the box is smaller than the blurred edges, make the whole shadow smaller.
         if (target.Width < edge * 2 || target.Height < edge * 2)
         {
             canvas.Save();

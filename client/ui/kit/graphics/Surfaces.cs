@@ -57,7 +57,9 @@ public sealed class SkyGraphic : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box) => SkyArt.Backdrop(canvas, box.Width, box.Height, Evening);
 
-    /// <summary>Keeps the picture, because it is the largest of all, and most pages have it.</summary>
+    /// <summary>
+    /// Keeps the painted image while the sky isn't on screen, because it is the largest image of all, and most pages show it.
+    /// </summary>
     protected override void OnDeactivate() { }
 }
 

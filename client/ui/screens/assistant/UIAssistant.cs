@@ -67,7 +67,7 @@ public sealed class UIAssistant : UIElement
     {
         mShowNewInList = mHasLooked;
         mNext = 0;
-        // Checks the team again, because the contract that the button names may have been renewed meanwhile.
+        // Check the team at once, because the contract that the button names may have been renewed meanwhile.
         OnFrame();
     }
 
@@ -102,7 +102,7 @@ public sealed class UIAssistant : UIElement
     [System.Runtime.CompilerServices.IndexerName("Todo")]
     private bool this[Item item] { get => mToDoList[(int)item]; set => mToDoList[(int)item] = value; }
 
-    // ---- What wants doing ----
+    // ---- Finding open tasks ----
 
     private void AssessDrivers()
     {
@@ -112,7 +112,7 @@ public sealed class UIAssistant : UIElement
             var driver = team.GetCar(car).driver;
             if (driver?.itemId != mDriverIDs[car])
             {
-                // The tasks of a new driver count as new, even if the last one had the same.
+                // Mark the tasks of a new driver as new, even if the previous driver had the same ones.
                 mDriverIDs[car] = driver?.itemId;
                 foreach (var item in (ReadOnlySpan<Item>)[Driver1_OutOfContract, Driver1_CanBeUpgraded, Driver1_ContractBreach]) mPreviousList[(int)item + car] = false;
             }
@@ -188,7 +188,7 @@ public sealed class UIAssistant : UIElement
         this[CustomEngine_NoProject] = engine != null && Game.instance.customEngineManager.CanResearch();
     }
 
-    // ---- What it says ----
+    // ---- Showing the tasks ----
 
     private void Display()
     {
@@ -205,7 +205,7 @@ public sealed class UIAssistant : UIElement
     }
 }
 
-/// <summary>Makes the parent node as wide as this one.</summary>
+/// <summary>Makes the parent node as wide as this node.</summary>
 internal sealed class SizesParent : Component
 {
     protected override void OnLateFrame() => Node.Parent!.Rect.Width = Node.Rect.Width;

@@ -72,7 +72,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
             if (Game.instance.partsManager.carParts.GetPart(car, i) is { } part)
             {
                 parts[i].Setup(part, car);
-                // Only when the player opens this car, not at every refresh.
+                // Play the animation only when the player opens this car, not at every refresh.
                 if (car != mShownCar && (part.isNew || part.partType == swappedPart)) parts[i].Reveal();
             }
         mShownCar = car;
@@ -100,7 +100,8 @@ public sealed class UICarPartHolder : UIElement
     protected override void OnCreate()
     {
         part.swapButton.Clicked.AddPermanent(() => FitPartsScreen.OpenToSwap(_type, _car));
-        // Opens the department for this part, because a player who has fitted one to a car mostly wants the same for the other.
+        // Open the department for this part, because a player who has fitted one to a car mostly wants the same for the other
+        // car.
         part.buildButton.Clicked.AddPermanent(() =>
         {
             PartDesignSelectionScreen.PartToOpenOn = _type;
@@ -177,7 +178,7 @@ public sealed class UIEditDeckCarSetup : UIElement
         engineInfoWidget.Setup(engine, car);
         var open = Workshop.DevelopsEngines;
         GameUtility.SetActive([lockedObject, specEngineWidget], !open);
-        // Before the player's tier allows engine upgrades, there are no buttons, so there is room for all stats of the engine.
+        // Until the player's tier allows engine upgrades, there are no buttons, so make room for all stats of the engine.
         new Placed(engineInfoWidget.Node).Fill(0, 0, 0, open ? 100 : 130);
         engineInfoWidget.figures.SetActive(open);
         if (!open)

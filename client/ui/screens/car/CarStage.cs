@@ -2,7 +2,7 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// The player's car behind a page: live in the studio, where it can be turned, or as a picture on machines that draw no 3D.
+/// The player's car behind a page: in 3D in the studio, where the player can turn it, or as a drawing if 3D isn't available.
 /// </summary>
 public class CarStage : CarRenderWidget
 {
@@ -14,7 +14,7 @@ public class CarStage : CarRenderWidget
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
-    /// <summary>Whether this machine shows the car in 3D.</summary>
+    /// <summary>Whether the car can be shown in 3D.</summary>
     public static bool IsLive => World.Current.HasWindow && Game.IsActive() && Cars.isLoaded;
 
     protected override void Layout(Ui ui)
@@ -69,7 +69,7 @@ public class CarStage : CarRenderWidget
         else onHalfway();
     }
 
-    /// <summary>Hangs a badge in the garage behind the car.</summary>
+    /// <summary>Shows a badge on the signs in the garage behind the car.</summary>
     public void ShowSigns(LogoLook badge)
     {
         const int size = 512;

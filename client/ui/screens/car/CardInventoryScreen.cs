@@ -22,7 +22,7 @@ public class CardInventoryScreen : UIScreen
         managementToggle.Changed.Add(on => Turn(on, State.Management));
     });
 
-    /// <summary>Which cards the page opens with.</summary>
+    /// <summary>Sets which cards the page opens with.</summary>
     public void SetTarget(InventoryItemType itemType) => mTarget = itemType switch
     {
         InventoryItemType.Driver => State.Driver,

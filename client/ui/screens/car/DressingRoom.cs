@@ -31,7 +31,7 @@ public sealed class DressingRoom : UIElement
         band.Passes = () => stage.Show(band.Livery);
     }
 
-    /// <summary>Whether a livery has been painted, so that no frame has to wait for it.</summary>
+    /// <summary>Whether the car's paint for a livery is ready, so that the game doesn't stop for a moment when it is shown.</summary>
     public static bool IsReady(LiveryPropertiesEntry livery) => !CarStage.IsLive || CarRenderManager.instance.carDisplay!.customizedCar.IsReady(livery);
 
     public void Open(LiveryPropertiesEntry livery)
@@ -56,7 +56,10 @@ public sealed class DressingRoom : UIElement
 
     public static bool IsWorn(LiveryPropertiesEntry livery) => CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } car && WornBy(car)?.ID == livery.ID;
 
-    /// <summary>The livery in which a car races or, if the player races another car, the one last chosen for it; otherwise its default one.</summary>
+    /// <summary>
+    /// The livery that a car has now: the one in which it races or, if the player races with another car, the one that he chose
+    /// last for this one; otherwise its default livery.
+    /// </summary>
     public static LiveryPropertiesEntry? WornBy(VehicleData car)
     {
         var cars = CarRenderManager.instance;
@@ -64,7 +67,9 @@ public sealed class DressingRoom : UIElement
             : cars.GetLivery(Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(car.id)) ?? cars.GetLivery(car.defaultLiveryID);
     }
 
-    /// <summary>Puts a livery on its car. If the player races another car, the livery is kept until he chooses this one.</summary>
+    /// <summary>
+    /// Puts a livery on its car. If the player races with another car, the livery is stored until he chooses this one.
+    /// </summary>
     public static void Wear(LiveryPropertiesEntry livery, Action onDone)
     {
         if (!InventoryManager.IsLiveryOwned(livery.ID)) return;
@@ -78,7 +83,7 @@ public sealed class DressingRoom : UIElement
     }
 }
 
-/// <summary>A leaning band of light that runs over the stage; under it the car changes its paint.</summary>
+/// <summary>A slanted band of light that moves over the stage. While it covers the car, the car's livery changes.</summary>
 public sealed class LightBand : Graphic
 {
     private const float Width = 420, Seconds = .5f;
@@ -94,7 +99,7 @@ public sealed class LightBand : Graphic
     public void Run(LiveryPropertiesEntry livery)
     {
         (Livery, _at) = (livery, CarStage.IsLive ? 1 : 0);
-        // For a car in 3D, the studio shows a band of light of its own.
+        // Change a car in 3D at once, because the studio has a band of light of its own.
         if (CarStage.IsLive) Passes();
     }
 
@@ -118,7 +123,7 @@ public sealed class LightBand : Graphic
     }
 }
 
-/// <summary>Darkens the stage at its foot, and where a title stands on it, so that words and cards stand out.</summary>
+/// <summary>Darkens the bottom of the stage and the area behind a title, so that texts and cards are easy to see.</summary>
 public sealed class StageShade : CachedGraphic
 {
     public bool BehindTitle { get; set; }

@@ -1,4 +1,4 @@
-/// <summary>One of the team's engines in detail: whose cars it drives, and what each of its modes does.</summary>
+/// <summary>One of the team's engines in detail: which drivers have it, and what each of its modes does.</summary>
 public class EngineInfoDialogBox : UIDialogBox
 {
     private const int Modes = 6;

@@ -1,10 +1,10 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>The colours of an engine's covers and lines, which of its shapes it has, and how good it is.</summary>
+/// <summary>What an engine looks like: the colours of its covers and details, the number of its shape, and its quality.</summary>
 public readonly record struct EngineLook(SKColor First, SKColor Second, int Look, int Quality);
 
-/// <summary>How each engine looks; the team's own one wears what the player has chosen.</summary>
+/// <summary>The look and the card of each engine. The team's own engine has the colours that the player has chosen.</summary>
 public static class EngineLooks
 {
     private const int OwnShape = 7, OwnQuality = 5;

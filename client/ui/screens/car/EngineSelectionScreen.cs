@@ -40,7 +40,8 @@ public class EngineSelectionScreen : UIScreen
     {
         base.OnEnter();
         if (mEngineTarget != null) Run(ScrollToTarget());
-        // The answer to an upgrade that was bought on the previous page may have come before this page opened.
+        // Show the result of an upgrade that was bought on the previous page, because the backend may have replied before this
+        // page opened.
         UpgradeEngine.ShowUpgradeResultUI();
     }
 

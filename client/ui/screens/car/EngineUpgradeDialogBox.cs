@@ -83,8 +83,8 @@ public class EngineUpgradeDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Goes on to the engine's page. If that is open already, it isn't
-    /// opened again, because it would forget for which car it was opened.
+    /// Goes on to the engine's page. If that page is open already, it isn't opened again, because it would forget for which car
+    /// it was opened.
     /// </summary>
     public override void OnContinueButton()
     {

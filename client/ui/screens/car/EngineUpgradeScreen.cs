@@ -86,7 +86,7 @@ public class EngineUpgradeScreen : UIScreen
         }
     });
 
-    /// <summary>In tall windows the engine is lower on the page, so its light follows it.</summary>
+    /// <summary>Moves the light with the engine, which is lower on the page in tall windows.</summary>
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
@@ -94,7 +94,7 @@ public class EngineUpgradeScreen : UIScreen
         mSun.Middle = new(bounds.MidX, bounds.MidY - 13);
     }
 
-    // ---- Ways in ----
+    // ---- Opening the page ----
 
     public static void OpenWithEngine(EngineInventoryItem inEngine, bool inOpenAtModes = false) => OpenWithCarIndexAndEngine(0, inOpenAtModes, inEngine);
 

@@ -133,7 +133,7 @@ public class FitPartsScreen : UIScreen
 
     public override void OnExit(UIScreen? inNextScreen)
     {
-        // Parts that were exchanged but not confirmed go back to their cars.
+        // Give exchanged parts back to their cars, because the player hasn't confirmed the exchange.
         if (mSwapped) Parts.carParts.SwapParts((int)mPartType);
         (mPart, mPartType, mSwapped) = (null, PartType.Count, false);
     }
@@ -208,7 +208,8 @@ public class FitPartsScreen : UIScreen
     {
         if (!mIsAsked)
         {
-            // This answers an earlier request, and has reset the parts. If the player has exchanged them here, they are exchanged again.
+            // This is the reply to an earlier request, and has reset the parts. If the player has exchanged them on this page,
+            // exchange them again.
             if (mSwapped) Parts.carParts.SwapParts((int)mPartType);
             Refresh();
             return;
@@ -243,14 +244,14 @@ public class FitPartsScreen : UIScreen
 /// <summary>The two stats of a car that depend on its parts. A part's reliability counts for only a quarter of the car's.</summary>
 public readonly record struct CarFigures(int Speed, int Reliability)
 {
-    /// <summary>Includes the part that is being tried on the car.</summary>
+    /// <summary>Reads a car's stats. They include the part that is being tried on the car.</summary>
     public static CarFigures Of(int car) => new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
 }
 
-/// <summary>By how much a new part improves its car, and a text on the teams that the player has overtaken by it.</summary>
+/// <summary>By how much a new part improves its car, and a text about the teams that the player has overtaken with it.</summary>
 public sealed record PartGain(Part Part, int Car, int Performance, int Reliability, string Passed);
 
-/// <summary>One car's side of the choice: the car, what it can do, and the part that would have to go.</summary>
+/// <summary>One of the two cars to choose from: its stats, and the part that a new one would replace.</summary>
 public sealed class UIFitPartsDriverAndCar : UIElement
 {
     public Toggle toggle;
@@ -258,7 +259,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     public UICarStatsWidget carStats;
     public Label oldPart, oldFigures;
 
-    /// <summary>Plays "Swap": the fitted part comes over from the other car.</summary>
+    /// <summary>Plays "Swap", in which the fitted part comes over from the other car.</summary>
     public Animator moves;
     private Icon _sign = null!;
     private float _otherCar;
@@ -281,7 +282,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     }).Fill();
 
     /// <param name="next">The part that is tried on this car.</param>
-    /// <param name="before">The car without it.</param>
+    /// <param name="before">The car's stats without that part.</param>
     public void Setup(int car, PartType type, Part? next, CarFigures before)
     {
         _otherCar = car == 0 ? 200 : -200;

@@ -56,7 +56,7 @@ public class FixPartsScreen : UIScreen
         foreach (var driver in drivers) driver.Changed = Refresh;
     }
 
-    /// <summary>A repair that the player has chosen but not confirmed is dropped.</summary>
+    /// <summary>Drops a repair that the player has chosen but not confirmed.</summary>
     public override void OnExit(UIScreen? inNextScreen)
     {
         Parts.OnPartDataUpdated -= Leave;

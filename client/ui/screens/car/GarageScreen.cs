@@ -149,14 +149,14 @@ public class GarageScreen : UIScreen
         var chosen = mSelectedWidget?.GetVehicleData();
         ShowVehicles();
         if (chosen == null) return;
-        // The row may show other cars now, so the chosen one has to be found again.
+        // Find the chosen car again, because the row may show other cars now.
         foreach (var widget in vehicleWidgets)
         {
             if (!widget.Node.ActiveSelf) continue;
             widget.ShowPicture();
             if (widget.GetVehicleData() != chosen) continue;
             widget.toggle.SetQuietly(true);
-            // If the player has bought the chosen car in the meantime, he will race with it.
+            // If the player has bought the chosen car in the meantime, select it, so that he races with it.
             if (mChosenLivery == null) OnSelected(widget);
             else Show(mSelectedWidget = widget);
         }
@@ -191,17 +191,17 @@ public class GarageScreen : UIScreen
     {
         yield return Wait.EndOfFrame;
         var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery && widget.State != States.LockedByChampionship)
-            // Where the championship doesn't allow the car that was raced, another one takes its place.
+            // If the championship doesn't allow the car with which the player raced, choose another one.
             ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.State == States.Open) ?? vehicleWidgets[0];
-        // The row scrolls to a new car, but the car that races stays chosen.
+        // Scroll to the car for which the page was opened, but leave the car that races chosen.
         var shown = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.GetVehicleData().id == mPreselectVehicleID) ?? first;
         mPreselectVehicleID = null;
-        // This toggle may be on already, and would then raise no event.
+        // If the toggle is on already, switching it on raises no event, so select the car directly.
         if (first.toggle.On) first.OnSelect(true);
         else first.toggle.On = true;
         vehicleRect.Show(shown.Node, (vehicleRect.Node.Rect.Width - shown.Node.Rect.Width) / 2);
 
-        // The pictures of the cars are loaded one per frame, so that the page opens without a delay.
+        // Load one picture per frame, so that the page opens without a delay.
         foreach (var widget in vehicleWidgets.Where(widget => widget.Node.ActiveSelf).ToList())
         {
             yield return Wait.Frame;
@@ -213,7 +213,7 @@ public class GarageScreen : UIScreen
     {
         (mSelectedWidget, mChosenLivery) = (widget, widget.State == States.Open ? widget.livery : null);
         Show(widget);
-        // The row may have become shorter to make room for a button, so it scrolls to the car again.
+        // Scroll to the car again, because the row may have become shorter to make room for a button.
         vehicleRect.Show(widget.Node);
     }
 
@@ -233,7 +233,7 @@ public class GarageScreen : UIScreen
         var (vehicle, state) = (widget.GetVehicleData(), widget.State);
         // While the player joins a championship, "Continue" takes the chosen car. This button then only gets him a car that he doesn't own.
         var joining = mMode == Mode.SeriesSelect;
-        // Beginners finish their first races before they spend anything.
+        // Beginners can't buy anything until they have finished their first races.
         var beginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;
         useButton.SetActive(state != States.Buy && widget.livery?.ID != PlayerLivery && !(joining && state == States.Open));
         useButton.Label.SetLocalisedText(state switch
@@ -261,7 +261,7 @@ public class GarageScreen : UIScreen
         }
 
         foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.BottomRight(24, joining ? 88 : 16, button.Rect.Width, 56);
-        // Without a button beside it, the row reaches the edge of the page.
+        // If there is no button beside the row, let the row reach the edge of the page.
         new Placed(vehicleRect.Node).AlongBottom(120, 24, 24, joining || useButton.Node.ActiveSelf || buyButton.Node.ActiveSelf ? 260 : 0);
     }
 
@@ -305,7 +305,7 @@ public class GarageScreen : UIScreen
         (mSelectedWidget, mChosenLivery) = (null, null);
     }
 
-    /// <summary>The car that was chosen last is the one that races, as long as it is the player's.</summary>
+    /// <summary>Makes the car that was chosen last the one that races, if the player owns it.</summary>
     private void SaveLivery()
     {
         if (mChosenLivery is not { } livery || livery.ID == PlayerLivery || !InventoryManager.IsLiveryOwned(livery.ID)) return;

@@ -1,7 +1,9 @@
 using Career;
 using Sections = Career.GameEnums.StoreSections;
 
-/// <summary>The liveries of one car, which shows the chosen one. Those that the player doesn't own say where they come from.</summary>
+/// <summary>
+/// Shows one car, and all its liveries to choose from. Liveries that the player doesn't own say where they come from.
+/// </summary>
 public class LiveryScreen : UIScreen
 {
     public enum Mode { SeriesSelect, Preview, Frontend }
@@ -30,7 +32,7 @@ public class LiveryScreen : UIScreen
     /// <summary>Whether liveries can only be looked at: in a preview, or because the player doesn't own the car yet.</summary>
     private bool isPreview => mMode == Mode.Preview || mSelectedVehicleData is { } vehicle && !InventoryManager.IsVehicleOwned(vehicle.id);
 
-    /// <summary>In a few words, where a livery comes from.</summary>
+    /// <summary>The text key that says where a livery comes from.</summary>
     public static string SourceOf(LiveryPropertiesEntry livery) =>
         Cars.GetVehicle(livery.VehicleID)?.defaultLiveryID == livery.ID ? Texts.ComesWithCar
         : StoreShelves.LiveriesOfDay().Contains(livery) ? Texts.TodayInShop
@@ -97,12 +99,12 @@ public class LiveryScreen : UIScreen
         });
 
     /// <summary>
-    /// The player can go on to the shop, where a preview opens this page
-    /// for another car. On the way back, it shows the first car again.
+    /// Remembers the page's car for the way back. From here, the player can go to the shop, where a preview opens this page for
+    /// another car.
     /// </summary>
     public override Action Remember()
     {
-        // The list of a preview isn't kept: a player who comes back sees all liveries.
+        // Don't keep the list of a preview, so that a player who comes back sees all liveries.
         var subject = (mSelectedVehicleData, mMode);
         return () => (mSelectedVehicleData, mMode) = subject;
     }
@@ -143,7 +145,7 @@ public class LiveryScreen : UIScreen
                 variantEntries[i].Populate(liveries[i], DressingRoom.IsWorn(liveries[i]), liveries[i] == chosen);
             }
         }
-        // A livery that was just bought has moved to those that the player owns, so the row scrolls to it.
+        // Scroll to a livery that was just bought, because it has moved to those that the player owns.
         if (liveries.IndexOf(chosen) is >= 0 and var now && now != place) selectionScrollRect.Show(variantEntries[now].Node);
         if (isPreview) liveryAmountLabel.SetLocalisedText(liveries.Count < 2 ? Texts.OneLiveryForCar : Texts.LiveriesForCar, liveries.Count);
         else

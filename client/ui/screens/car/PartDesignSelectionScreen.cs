@@ -86,8 +86,8 @@ public class PartDesignSelectionScreen : UIScreen
 }
 
 /// <summary>
-/// A department: what it builds next and what that would do for each car, what is being built, and how
-/// the department itself gets better. The backend decides all of it; its answers refresh this widget.
+/// A part department: the part that it builds now or next, what that part would change on each car, and how to upgrade the
+/// department. The widget is refreshed when the backend replies.
 /// </summary>
 public class UIBuildPartWidget : Component
 {
@@ -117,7 +117,7 @@ public class UIBuildPartWidget : Component
     private static PartsManager Parts => Game.instance.partsManager;
     private int Level => Parts.GetBuilderData(mPartType)?.Level ?? 0;
 
-    /// <summary>The part that the department would build now, with all that the factory adds to it.</summary>
+    /// <summary>The part that the department would build now, with all bonuses of the factory.</summary>
     private Part NextPart => PartsRules.Built(Game.instance.titleDataManager.career, mPartType, Level, Game.instance.headquarters.bonuses);
 
     public void Lay(SubjectPage page)
@@ -144,7 +144,7 @@ public class UIBuildPartWidget : Component
             build.Space(6);
             build.Add(out reliability).Tall(42);
             reliability.Means(Texts.Reliability, "spanner");
-            // The bars show a part's stats at once, without an animation.
+            // Show a part's stats at once, without an animation of the bars.
             (reliability.isPercentage, performance.instantSet, reliability.instantSet) = (true, true, true);
             build.Space(10);
             build.Line();
@@ -284,7 +284,7 @@ public class UIBuildPartWidget : Component
         foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, choiceButton.Node, mGains, mNext, upgradeObject, departmentNote.Node })
             hidden.SetActive(false);
         lockedByTierObject.SetActive(true);
-        // The department opens in the lowest class of its tier, because that is where a promoted player begins.
+        // Show the lowest class of the tier, because that is where a promoted player begins.
         var series = Game.instance.titleDataManager.balanceDataTable.GetTierForPartDev(mPartType);
         ShowWhereOpens(series, (int)Game.instance.titleDataManager.career.Series(series)!.LowestClass);
     }
@@ -321,7 +321,8 @@ public class UIBuildPartWidget : Component
     {
         if (Parts.balanceData?.GetPartBalanceData(mPartType, Level) is not { } row) return;
         var staff = Math.Max(0, Game.instance.headquarters.bonuses.GetPartStaffCost(row.Staff));
-        // Says that the next part would be no better. The player can still build it, for the materials that recycling it brings.
+        // If the next part would be no better, say so. The player can still build it, for the materials that he gets by recycling
+        // it.
         buildHint.SetActive(IsPointless);
         buildButton.Stress(!ComesLater);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
@@ -383,7 +384,7 @@ public class UIBuildPartWidget : Component
     private void ShowEngineer()
     {
         leadEngineer.SetupLeadEngineer();
-        // A part that is already being built needs no engineer.
+        // Hide the warning while a part is being built, because that needs no engineer.
         if (!newObject.ActiveSelf) contractLockedObjects.SetActive(false);
         var due = Game.instance.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(due);
@@ -430,7 +431,7 @@ public class UIBuildPartWidget : Component
     public void Show(PartType type)
     {
         if (!Node.Active) return;
-        // While the rush button shows how much time is saved, the refresh has to wait.
+        // Wait with the refresh while the rush button shows how much time was saved.
         if (rushButton.IsHalving) mRedraws = true;
         else Setup(type);
     }

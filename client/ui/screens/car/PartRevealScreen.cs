@@ -67,7 +67,7 @@ public class PartRevealScreen : UIScreen
     }
 }
 
-/// <summary>By how much one figure gets better or worse.</summary>
+/// <summary>By how much one stat gets better or worse.</summary>
 public sealed class UIPartRevealScreenStatComparison : UIElement
 {
     public Label comparisonString;

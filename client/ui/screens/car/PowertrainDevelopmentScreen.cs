@@ -66,7 +66,7 @@ public class PowertrainDevelopmentScreen : UIScreen
                 var bonus = Engines.GetBonus(column, index) ?? new();
                 var (name, icon, _) = CustomEngineBonuses.Of(bonus);
 
-                // The icon says which stat is improved, because there is only room for the number.
+                // Show only the number, because there is no room for a name. The icon says which stat is improved.
                 if ((bonus.Perf ?? bonus.Rel ?? bonus.FE) is { } gain) name = $"+{gain}";
                 steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, before?.Idx ?? index), icon, name, ResearchTree.Look(Engines.GetUpgradeState(column, index))));
             }
@@ -76,7 +76,10 @@ public class PowertrainDevelopmentScreen : UIScreen
         tree.Select(mSelected);
     }
 
-    /// <summary>The first day opens several columns, and its name stands over the first of them.</summary>
+    /// <summary>
+    /// The header of a column: the day on which it opens. The first day opens several columns, and only the first of them has a
+    /// header.
+    /// </summary>
     private static string DayOf(int column)
     {
         var day = Math.Max(0, column - CustomEngineRules.FirstColumns + 1);
@@ -97,7 +100,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         customEngineIntroductionTutorial.OnUpdate();
         if (Engines.customEngine is not { } engine) return;
 
-        // Another day opens another column while the page is open.
+        // Refresh the page when a new day begins, because it opens another column.
         if (CustomEngineManager.Today.GlobalIndex != mCurrentDay) Refresh();
         var next = TitleDataManager.GetNextDailyTickTime() - Services.Current.Clock.UtcNow;
         if (!next.IsNewSecond(ref mLastSecond)) return;
@@ -143,7 +146,7 @@ public sealed class UICustomEngine : UIElement
 
     protected override void Layout(Ui ui)
     {
-        // The sun's rays reach across the widest window, not only over the engine's part of the page.
+        // Make the sun wide enough for the widest window, because its rays reach across the whole page.
         ui.Put("Sun", out _sun).Fill(0, -76, -2200);
         (_sun.FromLeft, _sun.Radius) = (true, 160);
         ui.Add(out stage).Fill(-36, 24, -36, 230);
@@ -187,7 +190,7 @@ public sealed class UICustomEngine : UIElement
         newCycleButton.Clicked.AddPermanent(() => Game.instance.customEngineManager.MarkAsSeen());
     }
 
-    /// <summary>In tall windows the engine is lower on the page, so its light follows it.</summary>
+    /// <summary>Moves the light with the engine, which is lower on the page in tall windows.</summary>
     protected override void OnLateFrame() => _sun.Middle = new(stage.Node.Rect.PlaceInParent.MidX, stage.Node.Rect.PlaceInParent.MidY + 101);
 
     public void Setup(CustomEngine engine)
@@ -202,7 +205,7 @@ public sealed class UICustomEngine : UIElement
         research.Setup(engine);
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleObject.SetActive(isNew);
-        // If a new engine can be started, the panel that says so is above the engine and needs room.
+        // Make room above the engine for the panel that says that a new engine can be started.
         new Placed(stage.Node).Fill(-36, isNew ? 76 : 24, -36, 230);
         countdownObject.SetActive(!isNew);
         _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
@@ -296,7 +299,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(bonus.Time));
         GameUtility.SetOptionalTextIntValue(staff, people, UIConstants.STAFF_ICON);
 
-        // The price is shown even before the step can be started.
+        // Show the price even if the step can't be started yet.
         purchaseButton.Setup(new() { title = Texts.StartResearch, itemName = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems },
             () => Engines.BuildEngineUpgrade(column, index), true);
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);

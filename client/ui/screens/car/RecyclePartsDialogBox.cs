@@ -40,7 +40,7 @@ public class RecyclePartsDialogBox : UIDialogBox
             back.Space(4);
             back.Add(out devItemWidget).Tall(68);
         }, 0);
-        // The icons that fly to the wallet start at the amount in the widget.
+        // Let the icons that fly to the wallet start at the amount in the widget.
         dialog.Panel.Add(out currencyPop);
         var amount = devItemWidget.devItemAmout;
         (currencyPop.currencyAmount, currencyPop.particleSpawnPoint, currencyPop.currencyAmountCanvasGroup) = (amount, amount.Node, amount.Node.Add<CanvasGroup>());
@@ -54,7 +54,7 @@ public class RecyclePartsDialogBox : UIDialogBox
         var bench = UIManager.instance.currentScreen as FitPartsScreen;
         var gain = fitted_part ? bench?.LastGain : null;
 
-        // Each department has its own three materials, so what came back tells whose part it was.
+        // If the part isn't known, find its department by the material, because each department has materials of its own.
         var part = gain?.Part ?? bench?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
         picture.ShowOwn(Workshop.PictureOf(part.partType), part.level);
         gainObject.SetActive(gain != null);

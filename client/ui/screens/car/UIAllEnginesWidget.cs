@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>All engines in one row to step through, and whose cars the chosen one drives.</summary>
+/// <summary>All engines in a row to choose from, and which cars have the chosen one.</summary>
 public sealed class UIAllEnginesWidget : UIElement
 {
     public const float Height = 112;
@@ -11,7 +11,7 @@ public sealed class UIAllEnginesWidget : UIElement
     private Template<UICarosselEngineEntry> mTemplate = null!;
     private ToggleGroup mGroup = null!;
 
-    /// <summary>Called with the chosen engine, and with the team's card of it or null.</summary>
+    /// <summary>Called with the chosen engine and the team's card of it, which is null if the team doesn't have the engine.</summary>
     public Action<EngineBalanceData, EngineInventoryItem?> Selected { get; set; } = (_, _) => { };
 
     protected override void Layout(Ui ui)

@@ -27,7 +27,7 @@ public sealed class UICarBay : UIElement
         var team = Game.instance.player.team;
         (car.presetAngle, car.number) = (angle, inCar + 1);
 
-        // A picture from the front has empty space round the car; one from the side is as wide as the car.
+        // Enlarge a picture from the front, which has empty space round the car. A picture from the side is as wide as the car.
         if (angle is SideCamera.Angles.RightSide or SideCamera.Angles.LeftSide) car.Node.Rect.Fill(16, 40, 16, 4);
         else car.Node.Rect.Fill(-18, 14, -18, -12);
         Draw();
@@ -60,7 +60,7 @@ public sealed class CarBayLook : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        // Darkened if necessary, because names and tabs on it have to be readable.
+        // Darken the colour if necessary, because names and tabs on it have to be readable.
         var light = Livery.Primary.UnderBone();
         using var shape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
         canvas.Save();

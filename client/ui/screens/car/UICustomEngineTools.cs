@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The tools for the team's own engine on any page: to name it, to paint it, and to start the engine of a new week.</summary>
+/// <summary>Buttons for the team's own engine on any page: to name it, to paint it, and to start the engine of a new week.</summary>
 public sealed class UICustomEngineTools : UIElement
 {
     public const float Height = 44, Width = 140;
@@ -31,7 +31,10 @@ public sealed class UICustomEngineTools : UIElement
         ui.Main(out newCycleButton, Texts.StartNewEngine, "").Fill(2 * Button + 14);
     }
 
-    /// <summary>Spreads the tools over a whole engine card: the times under its name, the buttons beside the one at the bottom.</summary>
+    /// <summary>
+    /// Lays out the widget over a whole engine card: the times are under the engine's name, and the buttons beside the button at
+    /// the bottom.
+    /// </summary>
     public void Spread()
     {
         _isSpread = true;
@@ -66,7 +69,7 @@ public sealed class UICustomEngineTools : UIElement
         _week.SetActive(!isNew);
         research.SetActive(!isNew || _isSpread);
         research.Setup(engine);
-        // The card shows no drivers until the new engine is started, so there is room for the buttons at the top.
+        // Until the new engine is started, the card shows no drivers, so put the buttons at the top.
         if (_isSpread && isNew) new Placed(_buttons).Right(10, 10, 2 * Button + 6, Button);
         else if (_isSpread) new Placed(_buttons).BottomRight(0, 8, 2 * Button + 6, Button);
         _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);

@@ -43,7 +43,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         SetEngine();
     }
 
-    /// <summary>When the page opens again, it shows the fitted engine.</summary>
+    /// <summary>Forgets the shown engine, so that the page shows the fitted one when it opens again.</summary>
     protected override void OnDeactivate() => engine = null;
 
     private void Step(int by)

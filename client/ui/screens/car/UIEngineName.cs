@@ -11,7 +11,10 @@ public sealed class UIEngineName : UIElement
         engineName.Plain = true;
     }
 
-    /// <summary>An opponent's own engine shows only the name of its kind, because this widget doesn't know what he calls it.</summary>
+    /// <summary>
+    /// For an engine that an opponent has built himself, shows only a general name, because this widget doesn't know what he
+    /// calls it.
+    /// </summary>
     public void Setup(Team team, EngineInventoryItem? engine) =>
         engineName.Text = engine == null ? "" : team is OpponentTeam ? Localisation.Localise(engine.name) : EngineLooks.NameOf(engine);
 }

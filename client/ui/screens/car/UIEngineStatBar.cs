@@ -39,8 +39,8 @@ public sealed class UIEngineStatBar : UICarStatBar
         };
         Means(name, iconName);
         IsAtMost = value >= max;
-        // The engine that teams build themselves is far better than the others, and few
-        // teams have one. So the scale includes it only for itself and in the end game.
+        // An engine that a team builds itself is far better than the others, and few teams have one. So include it in the scale
+        // only for its own bar and in the end game.
         var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.FiguresOf).ToArray();
         (mLowest, mHighest) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
         mUnit = UnitOf(stat);
@@ -48,7 +48,7 @@ public sealed class UIEngineStatBar : UICarStatBar
         Setup(value, mLowest, mHighest);
         var fastest = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
         Colour(LevelColours.Of(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(fastest - TopSpeedMin) : value / 100f));
-        // Makes room for the final text, so that nothing beside it moves while the numbers grow.
+        // Make room for the final text, so that nothing beside it moves while the numbers grow.
         ShowValue(value, max);
         new Placed(statValue.Node).AtLeast(statValue.PreferredWidth);
         ShowFigures();

@@ -1,7 +1,9 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>The slots of an engine, and all modes of the chosen one. Each driver's face is on the one that his car runs.</summary>
+/// <summary>
+/// The slots of an engine, and all modes that fit into the chosen slot. Each driver's face is on the mode that his car uses.
+/// </summary>
 public sealed class UIUpgradeEngineModesWidget : UIElement
 {
     private const int Slots = 3, Choices = 2;
@@ -69,8 +71,8 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
         && chosen.Take(Slots).Where((choice, slot) => choice != mPending[car][slot]).Any();
 
     /// <summary>
-    /// Sends the player's choice at once, because he may close the game on this page. The card
-    /// only changes with the answer; a choice that got none is sent again with the next one.
+    /// Sends the player's choice at once, because he may close the game on this page. The engine's card only changes when the
+    /// backend replies. A choice without a reply is sent again with the next one.
     /// </summary>
     private void Save(EngineInventoryItem engine)
     {
@@ -86,7 +88,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     public void CleanUp() => mEngine = null;
 }
 
-/// <summary>What one slot of an engine is for, and which modes can be in it.</summary>
+/// <summary>One slot of an engine: what it is for, and which modes can be in it.</summary>
 public sealed class UIEngineModeSlotToggle : UIElement
 {
     private const int Choices = 2;

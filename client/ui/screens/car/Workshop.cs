@@ -18,7 +18,7 @@ public static class Workshop
         return Unlocks.IsUnlocked(level.UnlockSeries, (int)level.UnlockClass, progress.currentSeriesID, (int)progress.highestClass);
     }
 
-    /// <summary>Writes which tier and class unlock a level that is still locked.</summary>
+    /// <summary>Shows which tier and class unlock a level that is still locked.</summary>
     public static void SayWhereOpens(this Label label, PartBalanceData locked, int level)
     {
         var (series, place) = UIDriver.FirstPlaceOpen(locked.UnlockSeries, (int)locked.UnlockClass);
@@ -64,7 +64,10 @@ public static class Workshop
         return left <= table.highWearPercentage ? Theme.Bad : left <= table.midWearPercentage ? Theme.Caution : Theme.Bone;
     }
 
-    /// <summary>The performance of a new part of the other teams' average level; 0 if the player is in no championship.</summary>
+    /// <summary>
+    /// The performance of a new part that has the average level of
+    /// the other teams' parts; 0 if the player is in no championship.
+    /// </summary>
     public static int FieldPerformance(PartType part)
     {
         if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship) return 0;
@@ -72,7 +75,8 @@ public static class Workshop
     }
 
     /// <summary>
-    /// The names of the teams whose better car is at least as fast as the first figure and slower than the second; the fastest first.
+    /// The names of the rival teams whose better car is at least as fast
+    /// as the first speed and slower than the second, the fastest first.
     /// </summary>
     public static string[] RivalsBetween(int slower, int faster)
     {
@@ -85,7 +89,7 @@ public static class Workshop
         static int Speed(RaceTeam team) => Math.Max(team.GetPerformance(0), team.GetPerformance(1));
     }
 
-    /// <summary>The place that a car's speed gives its team among all teams; 1 if no other team has a faster car.</summary>
+    /// <summary>The place among all teams that a team has with a car of this speed; 1 if no other team has a faster car.</summary>
     public static int PlaceInField(int speed) => RivalsBetween(speed + 1, int.MaxValue).Length + 1;
 
     public static int BestCar() => Math.Max(Game.instance.player.team.GetStat(CarStat.Performance, 0), Game.instance.player.team.GetStat(CarStat.Performance, 1));

@@ -112,7 +112,7 @@ public sealed class UIWornStat : UIElement
     protected override void OnCreate() => toggle.Changed.AddPermanent(on =>
     {
         if (_part == null) return;
-        // Pressing the chosen stat again doesn't take the choice back.
+        // Pressing the chosen stat again doesn't undo the choice.
         if (on) Game.instance.partsManager.carParts.SetEngineerImprovedPart(_part, _stat);
         _onChanged();
     });
@@ -134,8 +134,8 @@ public sealed class UIWornStat : UIElement
     }
 
     /// <summary>
-    /// How much the engineer would add to a stat. No part gets better than
-    /// new, and the standard part that all cars share can't be repaired.
+    /// How much a repair by the engineer would add to a stat. No part gets better
+    /// than new, and the standard part that all cars share can't be repaired.
     /// </summary>
     public static int GainOf(Part part, CarStat stat)
     {

@@ -173,7 +173,7 @@ public class ConstructorScreen : UIScreen
     public void RequestInviteToGroup(string entity) =>
         Send(server => server.Groups_InviteToGroup(new() { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = entity }), static () => { });
 
-    // ---- Who is who ----
+    // ---- Members and their roles ----
 
     public bool IsPlayerAdmin(List<GroupRole> roles) => roles.Exists(role => role.RoleId == adminRoleID && role.Members.Contains(mPlayerEntity));
     public static int GetTotalMemberCount(List<GroupRole> roles) => roles.Sum(role => role.Members.Count);
@@ -312,7 +312,7 @@ public class ManageGroupWidget : UIElement
     public void Setup(ConstructorScreen screen)
     {
         leaveButton.Clicked.Add(screen.RequestLeaveGroup);
-        // Friends are called by the names of their teams.
+        // Finds the friend by his team's name, because the player knows him by that.
         inviteButton.Clicked.Add(() => Game.instance.facebookFriendsManager.GetFriends(friends =>
         {
             if (friends.Find(friend => string.Equals(friend.DisplayName, inviteeName.Text.Trim(), StringComparison.CurrentCultureIgnoreCase)) is not { } friend) return;

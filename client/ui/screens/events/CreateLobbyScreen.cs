@@ -195,7 +195,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         }
     }
 
-    /// <summary>An invitation needs a room to go to.</summary>
+    /// <summary>Opens a room first, because an invitation contains a room's code.</summary>
     private void OnSocialInviteButton() => CreateLobby(ShareLobbyCode);
 
     public static void ShareLobbyCode() => ShareWrapper.ShareCurrentLobbyCode();
@@ -227,7 +227,10 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         TalkingToPlayfabDialogBox.ShowWhile(static () => Rooms.loginManager.IsCreatingGroup() || Rooms.loginManager.IsJoiningGroup());
     }
 
-    /// <summary>Opens the room. This page stays as it is until then; otherwise it would look as if the code had been refused.</summary>
+    /// <summary>
+    /// Opens the room's page. Until that is open, the code stays in
+    /// its field; otherwise it would look as if it had been refused.
+    /// </summary>
     private void Enter()
     {
         var post = mPostAction;
@@ -235,7 +238,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         post?.Invoke();
         // From the room, the back button leads to the home screen, not to this page.
         dontAddToBackStack = true;
-        // The field is cleared for the next code.
+        // Clears the field for the next code, but only once the room's page covers this one.
         UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade, inScreenChangingAction: () => lobbyCode.Text = "");
         if (!UIManager.instance.isChangingScreen) SetInteractable(true);
     }

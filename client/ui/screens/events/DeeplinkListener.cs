@@ -25,7 +25,7 @@ public sealed class DeeplinkListener : Component
         if (Services.Current.Deeplinks == this) Services.Current.Deeplinks = null;
     }
 
-    /// <summary>The code in a link, whatever is written round it, or the text itself.</summary>
+    /// <summary>Finds the room's code in a text that contains a link. If there is no link, the text itself is the code.</summary>
     public static string CodeIn(string text) => text.IndexOf(LinkPrefix, StringComparison.Ordinal) is >= 0 and var link ? Read(text[link..]).GetValueOrDefault(CodeKey, "") : text.Trim();
 
     private static Dictionary<string, string> Read(string link)
@@ -112,8 +112,8 @@ public sealed class DeeplinkListener : Component
             Debug.Log($"[DeepLinkListener] Joining Group - Game Version - {gameVersion}");
             // A message that is open on the home screen closes now, so it has to be shown again later.
             Game.instance.popupNotificationQueue.TakeBack();
-            // If the player lost the connection to a match, it may be over by now. Its result
-            // is fetched first, because that of the race with friends would replace it.
+            // If the player lost the connection to a match, it may be over by now. Requests its
+            // result first; otherwise the result of the race with friends would replace it.
             PostRaceRewards.TryAndProcessRaceResults();
             var reconnect = MultiplayerClient.instance.reconnect;
             reconnect.SetupGroupReconnectData(uniqueCode, gameVersion);

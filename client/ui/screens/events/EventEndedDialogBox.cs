@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A tournament or an event is over: the player's place, and what it brings.</summary>
+/// <summary>Shows the player's place and his prizes when a tournament or an event is over.</summary>
 public class EventEndedDialogBox : UIDialogBox
 {
     private const int Max = 4;

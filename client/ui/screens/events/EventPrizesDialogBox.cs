@@ -28,7 +28,7 @@ public class EventPrizesDialogBox : UIDialogBox
         }, 4).Grow();
     });
 
-    /// <summary>The places of a race are listed as far as there is room.</summary>
+    /// <summary>Lists the prizes of the event, and then those for the first places in a race until all rows are used.</summary>
     public void Show()
     {
         var events = Game.instance.eventManager;

@@ -39,6 +39,9 @@ public class FriendsInviteDialogBox : UIDialogBox
 
     public override void OnBackButton() => Hide();
 
-    /// <summary>The next invitation can be shown however this dialog closes, even if the game restarts and the player can't answer.</summary>
+    /// <summary>
+    /// Lets the next invitation be shown. This is also needed if the game
+    /// restarts and closes the dialog before the player has answered.
+    /// </summary>
     protected override void OnDeactivate() => PlayWithFriends.sInstance?.invitesManager.InvitationClosed();
 }

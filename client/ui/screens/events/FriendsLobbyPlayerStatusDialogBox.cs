@@ -1,4 +1,4 @@
-/// <summary>Tells for three seconds which player has joined or left the room. It needs no answer.</summary>
+/// <summary>Shows for three seconds which player has joined or left the room. The player doesn't have to confirm it.</summary>
 public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
 {
     public enum EventType { JoinLobby, LeftLobby }
@@ -32,7 +32,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
         _isAboutMember = true;
     }
 
-    /// <summary>Shows any other message that needs no answer.</summary>
+    /// <summary>Shows any other message that the player doesn't have to confirm.</summary>
     public void Tell(string text, bool isGood = true)
     {
         (_time, _isAboutMember) = (0, false);

@@ -169,7 +169,7 @@ public class GMAOverviewScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        // The manager refreshes the page when the answers have arrived.
+        // The manager refreshes the page when the replies of the backend have arrived.
         if (mGmaManager.IsFetchingData) return;
         var banned = mGmaManager.AreStratagiesBanned();
         pageToggleObject.SetActive(banned);
@@ -197,7 +197,7 @@ public class GMAOverviewScreen : UIScreen
         hideOnVoteCountedObject.SetActive(!counted);
     }
 
-    /// <summary>A new week's vote has counts of its own.</summary>
+    /// <summary>Requests the vote counts again, because a new week has a new vote.</summary>
     private void OnVoteStateChanged(VoteState state)
     {
         OnVoteState(state);
@@ -216,7 +216,8 @@ public class GMAOverviewScreen : UIScreen
     {
         foreach (var widget in voteOptions) widget.Refresh();
         var (a, b) = (mGmaManager.GetPublicVoteCount(0), mGmaManager.GetPublicVoteCount(1));
-        // Adds the player's vote to the others at once, unless none are known yet: his alone would be all of them.
+        // Adds the player's vote at once, unless the other votes aren't
+        // known yet; otherwise the chart would show 100% for his option.
         if (a + b > 0) OnVoteCounts(a + (option == 0 ? 1 : 0), b + (option == 1 ? 1 : 0), true);
         voteCountedPopupObject.SetActive(true);
         ShowCounted(true);

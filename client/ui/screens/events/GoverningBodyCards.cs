@@ -80,7 +80,7 @@ public class UITier7BannedStrategy : UIStrategy
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        // Below the icon on the picture, because the other end is for the team that had the strategy banned.
+        // The mark for a ban is below the icon, because the right end of the row shows the team that had the strategy banned.
         bannedObjects[0].Rect.TopLeft(3, 45, 86, 20);
         ui.Row(team =>
         {

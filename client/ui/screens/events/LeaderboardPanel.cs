@@ -1,5 +1,5 @@
 /// <summary>A team's place on a board.</summary>
-/// <param name="Races">What the team has raced today in the tournament.</param>
+/// <param name="Races">The number of tournament races that the team has driven today.</param>
 public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false, int Races = 0)
 {
     /// <summary>Whether the team is too far down to be listed, so that its row is only shown below the list.</summary>
@@ -67,7 +67,7 @@ public class LeaderboardList : UIListView<LeaderboardTableEntry, LeaderboardEntr
     }
 }
 
-/// <summary>A team's row; the player's own is light.</summary>
+/// <summary>A team's row. The player's own row has a light background.</summary>
 public class LeaderboardEntry : UIElement
 {
     public Label teamPosition, teamName, motto, teamScore;

@@ -51,7 +51,7 @@ public class LeaderboardLastSeasonWinner : UIElement
         carRender.Setup(last.Car ?? _cars.GetValueOrDefault(last.Row.PlayerId));
     }
 
-    /// <summary>Asks for each winner's car once. Nothing waits for it; if the request fails, there is just no picture.</summary>
+    /// <summary>Requests each winner's car once. If the request fails, the panel just shows no car.</summary>
     protected override void OnFrame()
     {
         if (_row is not { IsPlayer: false, PlayerId: { Length: > 0 } id } || !_cars.TryAdd(id, null)) return;
@@ -74,8 +74,8 @@ public sealed class Medal : Graphic
     }
 }
 
-/// <summary>A part of a board and its prize.</summary>
-/// <param name="Way">Up a league (1) or down (-1).</param>
+/// <summary>A range of places on a leaderboard, and its prize.</summary>
+/// <param name="Way">1 if the team moves up to the next league, -1 if it moves down, 0 if it stays.</param>
 public sealed record BoardBracket(string Name, long Money, bool IsPlayers, int Way, int Tokens = 0)
 {
     /// <summary>A text on the cosmetic prizes, such as liveries and logos.</summary>

@@ -3,7 +3,7 @@ using Career;
 /// <summary>Explains how the leaderboards work, and shows the prizes of each league.</summary>
 public class LeaderboardRulesDialogBox : UIDialogBox
 {
-    /// <summary>Only the leagues have prizes to compare; other boards have nothing but rules.</summary>
+    /// <summary>The dialog only compares prizes for the leagues. For all other boards, it only shows the rules.</summary>
     public enum Mode { Leagues, InfoOnly }
 
     public Label titleLabel;

@@ -1,4 +1,4 @@
-/// <summary>The paddock before a race among friends: who stands on the grid, who is ready, and what will be raced.</summary>
+/// <summary>The room before a race with friends: who is in it, who is ready, and which race comes next.</summary>
 public class LobbyScreen : UIScreen, IPWFLobbyEvents
 {
     public const int Places = PlayWithFriends_GroupManager.maxPlayers;
@@ -67,7 +67,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (App.IsActive()) Enter();
     }
 
-    /// <summary>If a race was called off, or has ended without the player, he is told here and not only when he returns to the home screen.</summary>
+    /// <summary>Shows here, and not only on the home screen, that a race was called off or has ended without the player.</summary>
     public override void OnUpdate()
     {
         base.OnUpdate();
@@ -170,7 +170,10 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         else label.SetLocalisedText(late.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace, late.Length);
     }
 
-    /// <summary>If the player becomes the host, and the field depends on the host's tier, sets how far the cars of his tier are apart.</summary>
+    /// <summary>
+    /// If the player becomes the host and the field depends on the host's
+    /// tier, sets how much slower than the best car the worst one is.
+    /// </summary>
     private void TakeOver()
     {
         var isHost = Rooms.lobbyManager.groupManager.IsPlayerHost();

@@ -3,16 +3,16 @@ using Career;
 public enum LobbyPlaceState { Bot, Player, Disconnected, Reserved, Invited, Empty }
 
 /// <summary>One of the ten places of a room.</summary>
-/// <param name="Says">The line of chat that stands over it now.</param>
+/// <param name="Says">The chat message that is shown above this place; empty if there is none.</param>
 public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool Host = false, bool Mine = false, string Says = "", string Id = "")
 {
-    /// <summary>The address of the player's own picture; empty if he shows none.</summary>
+    /// <summary>The address of the player's profile picture; empty if he has none.</summary>
     public string Picture { get; init; } = "";
     public VIPStatus Membership { get; init; } = VIPStatus.NotVIP;
 }
 
-/// <summary>A room as everybody in it sees it.</summary>
-/// <param name="Circuit">Null if it is kept secret.</param>
+/// <summary>What a room for races with friends shows to its players.</summary>
+/// <param name="Circuit">Null if the host keeps the circuit secret.</param>
 public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, string Weather, string Length, string Field, bool SafetyCar, bool FriendsOnly, IReadOnlyList<LobbyPlace> Places)
 {
     /// <summary>The chance of rain in per cent; null if it depends on the circuit's climate.</summary>
@@ -93,7 +93,7 @@ public static class LobbyTexts
         return tier == 0 ? "" : Localisation.Format(Texts.Tier, tier);
     }
 
-    /// <summary>How far the cars of the player's tier lie apart, in seconds.</summary>
+    /// <summary>How many seconds a lap the worst car of the player's tier is slower than the best one.</summary>
     public static int FieldSpreadOfTier => Game.instance.titleDataManager.performanceBalanceData?
         .ElementAtOrDefault(Game.instance.player.playerChampionshipData.currentSeriesID)?.FieldSpreadInSeconds ?? 1;
 

@@ -90,7 +90,7 @@ public class MastersEventScreen : UIScreen
         mNewPrize = null;
     }
 
-    /// <summary>Whether the tournament is over. If so, opens its shop, from which the player can't go back to this page.</summary>
+    /// <summary>Opens the tournament's shop if the tournament is over. From there the player can't go back to this page.</summary>
     private bool HasEnded()
     {
         if (Tournament.TournamentActive) return false;
@@ -189,11 +189,11 @@ public class MastersEventScreen : UIScreen
     {
         var label = button.Label;
         button.Interactable = RaceClock.SayEntry(label, GameModes.Tournament);
-        // The label says now that the player waits for another race, but it is this one.
+        // Replaces the label, which says that the player waits for another race, because he waits for this one.
         if (IsQueued) label.SetLocalisedText(Texts.EnterRace);
     }
 
-    /// <param name="onEntered">Runs when the player waits for the next start.</param>
+    /// <param name="onEntered">Called when the player has paid and waits for the next start.</param>
     public static void Enter(Action onEntered)
     {
         if (!RaceEventsScreen.HasTeam()) return;
@@ -210,7 +210,7 @@ public class MastersEventScreen : UIScreen
     }
 }
 
-/// <summary>One of a day's races: its place and points on a taken grid slot, or an empty one.</summary>
+/// <summary>One of a day's races: the team's place and points, or an empty grid slot if the team hasn't driven it.</summary>
 public class UIDayResult : UIElement
 {
     public Label race, positionLabel, pointsLabel;
@@ -240,7 +240,7 @@ public class UIDayResult : UIElement
     }
 }
 
-/// <summary>A place on the grid: painted at its front, and filled once a car stands on it.</summary>
+/// <summary>A slot on the starting grid: a line at the front and, if a car stands in it, a dark background.</summary>
 public sealed class GridSlot : Graphic
 {
     public GridSlot() => CatchesTouches = false;
@@ -254,7 +254,7 @@ public sealed class GridSlot : Graphic
     }
 }
 
-/// <summary>One day in the tournament's row of days. Today is light, and past days show their results.</summary>
+/// <summary>One day in the tournament's row of days. Today has a light background, and past days show their results.</summary>
 public class UIDayEntry : UIElement
 {
     public Toggle toggle;

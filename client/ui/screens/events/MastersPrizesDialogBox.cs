@@ -27,7 +27,7 @@ public class MastersPrizesDialogBox : UIDialogBox
     }
 }
 
-/// <summary>A range of places and all its prizes. The range that the player is in is light.</summary>
+/// <summary>A range of places and all its prizes. The range that the player is in is highlighted.</summary>
 public class UITournamentRewardsWidget : UIElement
 {
     private const int Max = 5;

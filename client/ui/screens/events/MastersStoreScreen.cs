@@ -134,7 +134,7 @@ public class MastersStoreScreenStore : UIElement
         GameUtility.FormatTimeSpan(left < TimeSpan.Zero ? TimeSpan.Zero : left, countdown);
         if (left > TimeSpan.Zero || mRefreshing) return;
 
-        // New items only come when the backend has begun a new day.
+        // Shows that the offers are being replaced. The new ones only come when the backend has begun a new day.
         mRefreshing = true;
         liveryWidget.SetRefreshingState();
         foreach (var card in cosmetics) card.SetRefreshingState();

@@ -11,10 +11,10 @@ public sealed record TeamResult(string Name, LogoLook Logo, int Points, bool Min
     public IReadOnlyList<PortraitLook> Drivers { get; init; } = [];
 }
 
-/// <summary>A driver of the player's team: where he finished, and what he brought.</summary>
+/// <summary>A driver of the player's team, with his place and his points.</summary>
 public sealed record FriendsRaceDriver(PortraitLook Portrait, string Country, string First, string Last, int Position, int Points);
 
-/// <summary>Points of a race among friends, by the places of both cars.</summary>
+/// <summary>Computes the result of a race among friends. A team gets the points of both its cars.</summary>
 public static class FriendsRace
 {
     public static (IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers) Result()
@@ -48,12 +48,12 @@ public static class FriendsRace
     }
 }
 
-/// <summary>The result of a race among friends: the player's place in large figures, and every team with a bar for its points.</summary>
+/// <summary>The result of a race among friends: the player's place in large type, and every team with a bar for its points.</summary>
 public class RaceWithFriendsResultsScreen : UIScreen
 {
     public const int Teams = 10;
 
-    /// <summary>No row is taller than an eighth of the list, even if fewer teams have raced.</summary>
+    /// <summary>The list always has room for at least eight rows, so that a few rows don't get too high.</summary>
     private const int TallestRow = 8;
 
     public UIRaceWithFriendsResultsDriver[] drivers;
@@ -118,7 +118,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
             playerPosition.Text = GameUtility.OrdinalString(i + 1);
             playerPoints.SetLocalisedText(Texts.PointsTotal, results[i].Points);
             (_name.Text, _logo.Look, _sky.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
-            // Any place in the upper half is celebrated, because there may be two teams or ten.
+            // Celebrates any place in the upper half, because the number of teams varies from two to ten.
             _sky.Celebrates = 2 * i < results.Count;
         }
         _rest.FlexibleHeight = TallestRow - results.Count;
@@ -130,7 +130,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
 /// <summary>A team's row. The length of the band in the team's colour shows its points.</summary>
 public class UIRaceWithFriendsResultsTeam : UIElement
 {
-    /// <summary>The width that the team's colour has without any points: place and badge are always on it.</summary>
+    /// <summary>The width of the team's colour if the team has no points. It is always behind the place and the badge.</summary>
     private const float Badge = 108;
 
     public Label position, points, teamName;

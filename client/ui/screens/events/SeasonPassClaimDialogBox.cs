@@ -1,7 +1,7 @@
 using Career;
 using ClaimResponse = Career.SeasonPassClaimResult.ClaimResponse;
 
-/// <summary>A level's reward, large, before it is collected.</summary>
+/// <summary>Shows a level's reward in large, and lets the player collect it.</summary>
 public class SeasonPassClaimDialogBox : UIDialogBox
 {
     public RewardCell reward;
@@ -49,7 +49,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         mIsClaiming = true;
         errorLabel.Text = "";
         continueButtonInteractable = false;
-        // The next pass may have begun meanwhile, and pays something else for its levels.
+        // Fails if the next pass has begun since the dialog was opened, because that pass has other rewards.
         if (Pass.mSeasonPassData!.data.id != mPass) OnClaimed(new() { response = ClaimResponse.Failed_SeasonPassFinished }, new());
         else Pass.ClaimRewards(mLevel, mPath, OnClaimed);
     }

@@ -136,7 +136,10 @@ public class SeasonPassScreen : UIScreen
             LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(vehicle, [livery.ID], LiveryScreen.Mode.Preview);
     }
 
-    /// <summary>Only liveries can be looked at from all sides.</summary>
+    /// <summary>
+    /// Sets up the preview button of a reward. It is only shown for
+    /// liveries, because only these can be looked at from all sides.
+    /// </summary>
     public static void Previews(Button button, SeasonPassReward? reward)
     {
         button.SetActive(reward is { reward.rewardType: GlobalPlayerReward.RewardType.Livery });
@@ -153,7 +156,7 @@ public class SeasonPassScreen : UIScreen
     }
 }
 
-/// <summary>A level on the road, with the members' reward above it and everybody's below.</summary>
+/// <summary>A level on the road, with the reward for members above it and the reward for all players below.</summary>
 public class UISeasonPassLevelEntry : UIElement
 {
     public const float Width = 112;
@@ -210,7 +213,7 @@ public sealed class PassRoad : Graphic
     public int Level { get; set { if (field != value) { field = value; Repaint(); } } }
     public float Filled { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>The level that was reached last has a frame.</summary>
+    /// <summary>Whether this is the last level that the player has reached. It has a frame.</summary>
     public bool IsLast { get; set { if (field != value) { field = value; Repaint(); } } }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -234,7 +237,7 @@ public sealed class PassRoad : Graphic
 
 /// <summary>The sky over a pass.</summary>
 /// <param name="Sky">From the top down to the horizon.</param>
-/// <param name="Drift">What is in the air.</param>
+/// <param name="Drift">What drifts through the air.</param>
 public sealed record PassBackground(SKColor[] Sky, SKColor Core, SKColor Rim, PassBackground.Air Drift)
 {
     public enum Air { Clear, Stars, Leaves, Snow }
@@ -257,7 +260,7 @@ public static class UISeasonPassData
         new([.. sky.Split(' ').Select(Theme.Hex)], Theme.Hex(sun.Split(' ')[0]), Theme.Hex(sun.Split(' ')[1]), air);
 }
 
-/// <summary>The low sun behind whatever is to be won, its rays over the whole sky, and the floor that it stands on.</summary>
+/// <summary>Draws a low sun with rays over the whole sky, and a floor below it, as the background of a prize.</summary>
 public sealed class SunStage : CachedGraphic
 {
     public PassBackground Look { get; set { if (field != value) { field = value; Invalidate(); } } } = UISeasonPassData.GetBackground(1);

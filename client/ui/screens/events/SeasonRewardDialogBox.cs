@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The week is over: the player's place on each board, where it leads, who won, and the prizes.</summary>
+/// <summary>Shows at the end of a week the player's place on each board, whether he changes leagues, the winners and the prizes.</summary>
 public class SeasonRewardDialogBox : UIDialogBox
 {
     public Toggle leagueToggle, globalToggle, friendsToggle;
@@ -98,7 +98,7 @@ public class SeasonRewardDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;
-        // The league that the player goes to has another winner.
+        // Keeps showing this winner, because the league that the player moves to has another one.
         Game.instance.leaderboards.Updated -= ShowWinner;
         Season.CollectSeasonEndAwards(OnCollectedAwards);
     }
@@ -122,7 +122,7 @@ public class SeasonRewardDialogBox : UIDialogBox
     }
 }
 
-/// <summary>How a week ended on one board.</summary>
+/// <summary>The player's result of the week on one board.</summary>
 public class SeasonRewardPage : UIElement
 {
     public LeaderboardTierPanel tierPanel;
@@ -150,7 +150,7 @@ public class SeasonRewardPage : UIElement
         else
         {
             positionLabel.Text = GameUtility.OrdinalString(position);
-            // The name of a prize for a single place is that place, which is shown already.
+            // Leaves out the name of a prize for a single place, because the name is that place, which is already shown.
             bracketLabel.Text = prize != null && Leaderboards.NameOf(prize) is var bracket && bracket != positionLabel.Text ? bracket : "";
         }
         prizeLabel.Text = string.Join("   ", new[]

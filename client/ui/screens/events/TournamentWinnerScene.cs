@@ -2,8 +2,8 @@ using Career;
 using Entry = Career.LeaderboardEntry;
 
 /// <summary>
-/// Takes a picture of each team that won the last tournament: its sign, its car and how often it has won. The pictures lie
-/// in a folder beside the career; <c>./play --winners</c> starts it.
+/// Saves an image of each team that won the last tournament: its profile card, its drivers, its car and how
+/// often it has won. The images are in a folder beside the career; <c>./play --winners</c> starts the scene.
 /// </summary>
 public sealed class TournamentWinnerScene : UIElement
 {
@@ -22,7 +22,7 @@ public sealed class TournamentWinnerScene : UIElement
 
     public static string PictureFolder => Path.Combine(World.Current.Options.DataFolder!, Folder);
 
-    /// <summary>Opens the scene in front of everything else, where it stays until the last picture is taken.</summary>
+    /// <summary>Opens the scene in front of everything else, where it stays until the last image is saved.</summary>
     public static TournamentWinnerScene Open()
     {
         var root = UIScenes.NewCanvas(nameof(TournamentWinnerScene), null, UIScenes.Fade);

@@ -117,7 +117,7 @@ public class UIFriendAddPlayersPopup : UIFriend
     }
 }
 
-/// <summary>A list of friends, however many there are.</summary>
+/// <summary>A list of friends that scrolls.</summary>
 public class FriendsListAdapter : UIElement
 {
     public ScrollView view;

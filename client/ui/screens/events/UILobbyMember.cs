@@ -82,7 +82,7 @@ public class UILobbyMember : UIElement
             }, 6, Align.Centre).AlongBottom(18, 18, 10, 4);
         }).Fill(6, 0);
         displayName.Plain = true;
-        // The number and the icons are drawn in front of the team's badge, which can have a frame or be a picture.
+        // The number and the icons are drawn in front of the team's badge, which can have a frame or be a profile picture.
         ui.Text(out _number, "", TextStyles.LiveL, TextColour.Soft).At(16, 12, 40, 26);
         ui.Icon(out hostIcon, "crown", 18, TextColour.Soft).At(40, 15, 18, 18);
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Bare).Right(0, 8, 32, 32);
@@ -127,7 +127,7 @@ public class UILobbyMember : UIElement
         canvas.GridLine(rect, line);
     }
 
-    /// <param name="invites">Whether this place has the button to invite a friend. Only one has.</param>
+    /// <param name="invites">Whether this place has the button to invite a friend. Only one place has it.</param>
     public void Setup(LobbyPlace place, int index, bool invites, bool isHost)
     {
         _place = place;
@@ -144,7 +144,7 @@ public class UILobbyMember : UIElement
         infoButton.Interactable = place.Id.Length > 0;
         kickButton.SetActive(isHost && player && !place.Mine);
         inviteButton.SetActive(invites);
-        // If the place is held for an invited friend, the button replaces his badge.
+        // If the place is reserved for an invited friend, the button replaces his badge.
         new Placed(inviteButton.Node).AlongBottom(44, place.Name.Length > 0 ? 100 : 16, 16, 10);
         _computer.SetActive(place.State == LobbyPlaceState.Bot);
         (stateIcon.Name, var words) = place switch
@@ -166,14 +166,14 @@ public class UILobbyMember : UIElement
     }
 }
 
-/// <summary>A line of chat over its speaker, for five seconds.</summary>
+/// <summary>A chat message, which is shown above its author for five seconds.</summary>
 public class UILobbyMemberChat : UIElement
 {
     public Label text;
     private string? mLine;
     private float mTimer;
 
-    /// <summary>The line that is shown now, and for how many seconds it has been; null if none is.</summary>
+    /// <summary>The message on screen and for how many seconds it has been shown; null if there is none.</summary>
     public (string? Line, float Since) said => Node.ActiveSelf ? (mLine, mTimer) : default;
 
     protected override void Layout(Ui ui)

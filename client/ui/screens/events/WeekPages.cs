@@ -1,4 +1,7 @@
-/// <summary>What the pages of the tournament and of the week's event have in common: the days below, points and prize at the right.</summary>
+/// <summary>
+/// The parts that the pages of the tournament and of the week's event
+/// share: the days at the bottom, points and prize at the right.
+/// </summary>
 public static class WeekPages
 {
     extension(Ui page)

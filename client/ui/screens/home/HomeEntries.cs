@@ -1,6 +1,9 @@
-/// <summary>Which races can be entered from home: it follows from the player's tier, his room with friends, and what he waits for.</summary>
+/// <summary>
+/// Which races the player can enter from the home screen. This depends on
+/// his tier, on his room with friends, and on the race that he waits for.
+/// </summary>
 /// <param name="Series">0 is the first tier.</param>
-/// <param name="Tournament">One runs, and the player's tier may race in it.</param>
+/// <param name="Tournament">Whether a tournament is running that the player's tier can enter.</param>
 public readonly record struct HomeEntries(GameModes Mode, int Series, bool Queued, bool Lobby, int TournamentTier, bool Tournament, bool Notified)
 {
     public static HomeEntries Now()

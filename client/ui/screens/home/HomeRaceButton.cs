@@ -98,10 +98,7 @@ public class UIHomeScreenRaceButton : UIElement
         return Game.instance.gmaManager.PlayerHasUnassignedStrat;
     }
 
-    /// <summary>
-    /// Opens the calendar. If something has to be settled first, the dialog
-    /// for the most urgent thing opens instead, and leads back here.
-    /// </summary>
+    /// <summary>Opens the calendar. If something has to be settled first, the dialog for the most urgent thing opens instead.</summary>
     private static void EnterChampionship()
     {
         if (MustPickBan()) return;
@@ -169,8 +166,8 @@ public sealed class RaceKindWords : Component
 }
 
 /// <summary>
-/// The next race, large: where it is, when it starts and what it pays.
-/// If the player has entered a race of another kind, that one is shown.
+/// The large button for the next race: where it is, when it starts and what it
+/// pays. If the player has entered a race of another kind, that one is shown.
 /// </summary>
 public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
 {
@@ -237,7 +234,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         OnFrame();
     }
 
-    /// <summary>In low windows the circuit stands beside the name; below it too little would be left.</summary>
+    /// <summary>Puts the circuit beside the name in low windows, because there is too little room below it.</summary>
     private void PlaceCircuit()
     {
         var low = Node.Rect.Height < 330;

@@ -36,7 +36,7 @@ public partial class HomeScreen
             new Ui(RewardsButton.Node).Badge(out presentWaits).Right(-6, -6, 16, 16).IgnoreLayout();
             row.Add(out SeasonPassWidget).Tall(48);
         });
-        // All that the shop offers stands in one corner, so that the sky over the car stays free.
+        // All of the shop's offers are in one corner, so that the sky above the car stays free.
         page.Ui.Column(corner =>
         {
             corner.Add(out offers);
@@ -53,7 +53,7 @@ public partial class HomeScreen
             GmaButton.Label.Style = TextStyles.Small;
             new Ui(GmaButton.Node).Badge(out voteWaits).Right(-6, -6, 16, 16).IgnoreLayout();
         }, 8, name: "Week").AlongTop(32, 156, 24, 408);
-        // If all of these buttons are shown, they become narrower, so that they don't reach the next race.
+        // Lets these buttons become narrower if all of them are shown; otherwise they would cover the next race.
         foreach (var (line, min) in new[] { (newsLine.Node, 120), (eventLine.Node, 236), (tournamentDoor.Node, 180), (tournamentDoor.button.Node, 180) })
             line.GetOrAdd<LayoutElement>().MinWidth = min;
         (headline, eventName) = (newsLine.Node.Below<Label>().First(), eventLine.Node.Below<Label>().First());
@@ -71,7 +71,7 @@ public partial class HomeScreen
             tiles.Add(out carTile).Wide(212).Grow(.5f);
             cars = carTile.Node.Add<UIHomeScreenCarButton>();
             cars.Lay(carTile);
-            // Tiles with figures instead of a picture are only half as high.
+            // Tiles with numbers instead of an image are only half as high.
             tiles.Grid(four =>
             {
                 four.Add(out factoryTile);
@@ -91,7 +91,7 @@ public partial class HomeScreen
         });
     });
 
-    /// <summary>First other races, then the career and the leaderboard.</summary>
+    /// <summary>Lays out the other races first, then the career, the leaderboard and the races with friends.</summary>
     private void LayOutEntries(Ui rows)
     {
         rows.Box(races =>
@@ -165,7 +165,7 @@ public partial class HomeScreen
     }
 }
 
-/// <summary>Hides its node while another one is shown in its place, such as a lock.</summary>
+/// <summary>Hides its node while another one is shown at the same position, such as a lock.</summary>
 public sealed class ShownWithout : Component
 {
     public Node Other { get; set; } = null!;

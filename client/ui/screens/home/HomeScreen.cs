@@ -63,7 +63,7 @@ public partial class HomeScreen : UIScreen
         Leads(scoutingTile.button, UIScreenType.ScoutingScreen);
         Leads(sponsorsTile.button, UIScreenType.SponsorsScreen);
 
-        // The car stands in the studio where there is one, else in a picture.
+        // Shows the car in the 3D studio if there is one, otherwise as an image.
         _studio = CarStage.IsLive;
         if (_studio) backgroundType = UIBackground.Type.Scene;
         carPicture.SetActive(!_studio);
@@ -140,7 +140,7 @@ public partial class HomeScreen : UIScreen
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
     }
 
-    /// <summary>Asks the player for things that can wait until there is nothing else to show.</summary>
+    /// <summary>Asks the player for his consent and for permissions. This waits until there is nothing else to show.</summary>
     private static void AskInPassing()
     {
         if (!App.IsActive()) return;
@@ -262,7 +262,7 @@ public partial class HomeScreen : UIScreen
 
     private void ShowRaceKinds(HomeEntries rules)
     {
-        // Unless the player waits for the tournament, this button leads to all races, as on days without one.
+        // If the player waits for a tournament race, this button shows the tournament; otherwise, it leads to all races.
         if (rules.WaitsFor(GameModes.Tournament)) TournamentButton.Node.Get<RaceKindWords>()?.Say("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
         else TournamentButton.Node.Get<RaceKindWords>()?.Say("flag", Theme.Hex("6CB6FF"), Texts.AllEvents, Texts.AllKindsOfRaces);
         ExhibitionButton.Node.Get<RaceKindWords>()?.Say("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The player's picture or his team's badge, with the team's name.</summary>
+/// <summary>The player's profile picture or his team's badge, with the team's name.</summary>
 public class UIPlayerProfileWidget : UIElement
 {
     public UITeamLogo teamLogo;

@@ -7,7 +7,7 @@ public class NotificationsWidget : UIElement
 
     protected override void Layout(Ui ui) => ui.Badge(out label).Fill();
 
-    /// <summary>Call once a second while it is shown.</summary>
+    /// <summary>Call once a second while the widget is shown.</summary>
     public void Refresh() => label.Count = Game.IsActive() ? Enum.GetValues<NotificationType>().Count(IsAvailable) : 0;
 
     private static bool IsAvailable(NotificationType type) =>

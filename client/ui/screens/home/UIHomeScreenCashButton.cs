@@ -8,7 +8,7 @@ public class UIHomeScreenCashButton : ShopDoorSign
     /// <summary>Whether there is a free reward. The player can collect it after the race if he is waiting for one.</summary>
     public static bool IsFree => !Rewards.freeRewards.IsInCooldown();
 
-    /// <summary>What the free reward brings in this tier.</summary>
+    /// <summary>A text on what the free reward contains in the player's tier.</summary>
     public static string Amounts() => string.Join("  ", FreeRewardsManager.GetRewards().Select(Amount));
 
     public static string Amount(GlobalPlayerReward reward) => reward.rewardType == GlobalPlayerReward.RewardType.Money

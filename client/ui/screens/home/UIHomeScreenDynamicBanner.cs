@@ -8,8 +8,8 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     private LiveryPropertiesEntry? mLivery;
 
     /// <summary>
-    /// The card is lower than in the shop, so the pictures are moved: a badge
-    /// would be behind the clock, and a car behind the button with the eye.
+    /// Moves the images, because the card is lower than in the shop: a badge
+    /// would be behind the remaining time, and a car behind the preview button.
     /// </summary>
     protected override void Layout(Ui ui)
     {

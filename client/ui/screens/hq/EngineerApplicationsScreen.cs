@@ -1,7 +1,7 @@
 /// <summary>Lists the applicants for the lead engineer's job, in the same columns as the current lead engineer.</summary>
 public class EngineerApplicationsScreen : UIScreen
 {
-    /// <summary>Three slots that everybody has, and two that projects of the factory unlock.</summary>
+    /// <summary>The number of slots for applicants: three that every team has, and two that projects of the factory unlock.</summary>
     private const int Slots = 5;
 
     public UIEngineer leadEngineer;
@@ -140,7 +140,8 @@ public class UIEngineerApplicant : UIElement
         hireEngineerButton.Setup(new() { title = Texts.HireEngineer, itemName = what, money = applicant.signOnFee },
             () => HeadquartersUpgrade.HireEngineer(slot, name, () =>
             {
-                // If the applicant had already gone, nobody was hired or paid, and this page shows who has come in his place.
+                // Only leaves the page if the applicant was hired. If he had already
+                // gone, the page shows who has replaced him, and nothing was paid.
                 if (factory.engineer?.profileData.Name == name) UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen);
             }), true);
     }

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The factory's research: one column per level, and what the chosen project brings.</summary>
+/// <summary>The factory's research projects: one column for each level, and the details of the selected project.</summary>
 public class HQProjectsScreen : UIScreen
 {
     public ResearchTree tree;
@@ -39,7 +39,8 @@ public class HQProjectsScreen : UIScreen
     {
         base.OnEnter();
         UIManager.instance.EnableHQ(true);
-        // If the player hasn't been told yet what the last project has brought, he reads it here and gets no message later.
+        // If the player hasn't seen the message about the last finished
+        // project, selects that project here instead, and removes the message.
         if (mTargetProjectId < 0 && Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.ProjectFinished))
             mTargetProjectId = Factory.projects.lastProjectCompleted?.id ?? -1;
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.ProjectFinished);
@@ -57,7 +58,7 @@ public class HQProjectsScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        // A project that has just been finished is selected, so that the player reads what it has brought.
+        // Selects a project that has just been finished, so that the player sees its effect.
         if (!Factory.projects.IsBuilding() && mRunning is { } finished) (mTargetProjectId, mRunning) = (finished, null);
         tree.Colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone;
         var (rows, levels) = (Rows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
@@ -108,7 +109,7 @@ public class HQProjectsScreen : UIScreen
     }
 }
 
-/// <summary>The selected project in detail: what it brings and, below that, what it costs.</summary>
+/// <summary>The selected project in detail: its effect and, below that, its cost.</summary>
 public class UIProject : UIElement
 {
     public PrizePicture picture;

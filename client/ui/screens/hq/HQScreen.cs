@@ -269,7 +269,7 @@ public class UIHeadquartersStaffWidget : UIElement
             hire.Add(out upgradeStaffButton).Tall(48).Grow();
             hire.IconButton(out plusStaffButton, "plus");
         }).Tall(48).As(out hireStaffObject);
-        // This text has a background, because the icons of the staff are right behind it.
+        // This text has a background, because it is in front of the staff's icons.
         staff.Add(out currencyPop).IgnoreLayout().At(134, 45, 84, 26).Hidden();
         currencyPop.Node.Add<PlateGraphic>().Color = Theme.Good;
         currencyPop.currencyAmount.Color = Theme.TextOn(Theme.Good);

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The factory in the evening, people still at work: it grows with its level.</summary>
+/// <summary>Draws the factory in the evening. It grows with its level.</summary>
 public sealed class HeadquartersPicture : CachedGraphic
 {
     private static readonly SKColor Wall = Theme.Hex("454A6A"), Shade = Theme.Hex("262A41"), Dark = Theme.Hex("171A2A"), Lit = Theme.Hex("FFD08A");
@@ -11,7 +11,7 @@ public sealed class HeadquartersPicture : CachedGraphic
     /// <summary>The series that decides which car stands in the gate: open-wheel, GT or endurance.</summary>
     public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
 
-    /// <summary>Drawn on a square of 480 with the ground at 396.</summary>
+    /// <summary>Draws the factory as if the widget were 480 wide, with the ground at y = 396.</summary>
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         const float ground = 396;
@@ -25,7 +25,7 @@ public sealed class HeadquartersPicture : CachedGraphic
         Tower(canvas, 62, ground, floors, team);
         Workshop(canvas, 268, ground, team);
 
-        // The yard: light falls out of the gate, and the lorry waits for the next race.
+        // Draws the yard, with light from the gate and the lorry for the next race.
         var yard = new SKRect(0, ground, 480, ground + 84);
         canvas.Fill(yard, Shapes.Across(yard, [Theme.Hex("221E2E"), Theme.Hex("221E2E"), Theme.Hex("221E2E").Alpha(0)], [0, .84f, 1]));
         using (var glow = Shapes.Polygon((300, ground, 0), (430, ground, 0), (476, ground + 62, 0), (262, ground + 62, 0)))
@@ -53,7 +53,7 @@ public sealed class HeadquartersPicture : CachedGraphic
         var top = ground - floors * high - 12;
         canvas.Fill(new SKRect(x, top, x + width, ground), Shapes.Down(new(0, top, 1, ground), Wall, Shade));
 
-        // The side that looks west still has sun on it.
+        // The side wall that faces west still has sun on it.
         using (var west = Shapes.Polygon((x + width, top, 0), (x + width + side, top + 9, 0), (x + width + side, ground, 0), (x + width, ground, 0)))
             canvas.Fill(west, Shapes.Down(new(0, top, 1, ground), Theme.Hex("D98A62"), Theme.Hex("5A3C4C")));
         for (var floor = 0; floor < floors; floor++)

@@ -1,7 +1,7 @@
 /// <summary>Shows a post from the paddock, with its author above the text.</summary>
 public class TweetDialogBox : UIDialogBox
 {
-    // Fans sign with a random name from the text keys between these two numbers.
+    // A fan's post has a random account name. Its text key has a number in this range.
     private const int FirstFanHandle = 10000007, LastFanHandle = 10000156;
     private const int HeadOfTheFederation = 1, TheBuilder = 5;
 
@@ -133,7 +133,7 @@ public class TweetDialogBox : UIDialogBox
         }
     }
 
-    /// <summary>Closes the post or shows the next one, and then runs the action that has waited for this one.</summary>
+    /// <summary>Closes the post or shows the next one, and then runs the action that waited for this post to be closed.</summary>
     public override void OnBackButton()
     {
         var (onDone, posts) = (mOnCloseAction, Game.IsActive() ? Game.instance.tweetManager : null);

@@ -41,7 +41,8 @@ public class UIDilemmaOption : UIElement
         tokens.currencyType = UIDilemmaOptionCurrency.CurrencyType.Tokens;
         (engineerRel.engineerStat, engineerPit.engineerStat) = (Engineer.Stat.PartReliability, Engineer.Stat.PitstopTime);
 
-        // This hidden button does the work of the dialog's own one, because it knows what to do if the player can't afford the answer.
+        // The dialog's button to answer presses this hidden button, because
+        // this one handles the case that the player can't afford the answer.
         ui.Add(out button).Hidden();
     }
 

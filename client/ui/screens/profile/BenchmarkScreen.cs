@@ -32,7 +32,8 @@ public class BenchmarkScreen : UIScreen
     {
         base.OnEnter();
         mBenchmarker.Start();
-        // Each quality is stored while it is measured. If the player closes the game meanwhile, his previous one is restored.
+        // Restores the player's previous quality if he closes the game during
+        // the test, because the test stores each quality that it measures.
         World.Current.Closing += mBenchmarker.Stop;
         selectedQualityLevelText.SetLocalisedText(Texts.Measuring);
         cancelText.SetLocalisedText(Texts.Cancel);

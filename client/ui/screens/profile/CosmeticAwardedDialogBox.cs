@@ -1,7 +1,8 @@
 using Career;
 
 /// <summary>
-/// A cosmetic prize: what it is, and for which place it was won. <c>Text</c> is empty for a livery, and the motto itself for a motto.
+/// A cosmetic prize, and the range of places for which the player has won
+/// it. <c>Text</c> is empty for a livery, and the motto itself for a motto.
 /// </summary>
 public sealed record CosmeticAward(string Bracket, CosmeticType Kind, string Text, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
@@ -43,7 +44,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         showMeButton.Clicked.AddPermanent(OnShowMe);
     }
 
-    /// <summary>Shows what the player has won in a season, by the places for which he got it, the rarest first.</summary>
+    /// <summary>Shows the cosmetic prizes that the player has won in a season, those for the best places first.</summary>
     /// <returns>False if there was no cosmetic prize, so that the dialog stays closed.</returns>
     public bool Show(EndSeasonCosmeticRewards granted)
     {
@@ -88,7 +89,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         scrollRect.NormalizedY = 1;
     }
 
-    /// <summary>A livery is put on in the garage, everything else in the profile.</summary>
+    /// <summary>Opens the garage for a livery, and the profile for any other prize, so that the player can use it.</summary>
     public void OnShowMe()
     {
         Hide();

@@ -31,7 +31,7 @@ public class EditProfileScreen : UIScreen
     private static PlayerCosmetics News => Game.instance.player.cosmetics;
 
     /// <summary>Opens the page on the tab for this kind of item.</summary>
-    /// <param name="id">The item that is put on the card at once; null for none.</param>
+    /// <param name="id">The item that is selected at once; null for none.</param>
     public static void OpenAt(CosmeticType type, string? id = null) => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen, () =>
     {
         if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) (screen._opensAt, screen._putsOn) = ((Mode)Math.Max(0, Array.FindIndex(Kinds, kind => kind.Type == type)), id);

@@ -1,4 +1,4 @@
-/// <summary>Lets the player show his picture to those he races with, and gives him the reward for it.</summary>
+/// <summary>Lets the player show his profile picture to other players, and gives him the reward for it.</summary>
 public class FacebookDialogBox : UIDialogBox
 {
     public enum OpenMode { LinkAccount, ClaimReward, DisplayProgress }

@@ -88,7 +88,7 @@ public class LoginScreen : UIScreen
         playfabIDContainer.SetActive(mPreviousState > PlayfabState.ConnectToPlayFab);
         playFabIDText.Text = UIGame.Current.PlayerId;
 
-        // When the game restarts, this bar continues where that of the loading page has stopped.
+        // After a restart of the game, this bar continues where the loading page's bar has stopped.
         var manager = UIManager.instance;
         mReached = manager.previousScreenName == nameof(TitleLoadingScreen) ? manager.GetScreen<TitleLoadingScreen>()?.progressBar.Value ?? 0 : 0;
         (mUpdateBarTimer, mChangeLoadingTextTimer) = (barTimerUpdateIntervalSec, 0);
@@ -135,7 +135,9 @@ public class LoginScreen : UIScreen
         downloadProgressBar.Node.SetActive(downloads);
     }
 
-    /// <summary>The bar runs a little ahead, so that it never seems to stand, and fills only at the end.</summary>
+    /// <summary>
+    /// Moves the progress bar a little ahead of the real progress, so that it never seems to stop. It only fills at the end.
+    /// </summary>
     private void UpdateTarget(float done)
     {
         mUpdateBarTimer -= Clock.Delta;
@@ -248,7 +250,7 @@ public class LoginScreen : UIScreen
         loginTypeBox.SetActive(false);
     }
 
-    /// <summary>Disables the buttons, because only one login can run at a time. Null if the game isn't starting any more.</summary>
+    /// <summary>Disables the buttons, because only one login can run at a time. Returns null if the game isn't starting any more.</summary>
     private BootAppState? Begin()
     {
         SetInteractable(false);
@@ -280,7 +282,7 @@ public class LoginScreen : UIScreen
         GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, text, Texts.Ok, EnableButtons);
 }
 
-/// <summary>How much of the newer content has arrived.</summary>
+/// <summary>A progress bar for the download of newer content.</summary>
 public sealed class UIDownloadProgress : UIWidget
 {
     public Label titleText, pctComplete, downloadSize;

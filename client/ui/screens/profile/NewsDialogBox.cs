@@ -1,4 +1,4 @@
-/// <summary>Pages through the news, one item at a time; one click leaves it.</summary>
+/// <summary>Shows the news, one item at a time.</summary>
 public class NewsDialogBox : UIDialogBox
 {
     public UINewsEntry newsEntry;

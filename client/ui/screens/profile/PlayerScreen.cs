@@ -111,7 +111,7 @@ public class UIPlayerProfileCard : UIElement
     public UITeamLogo teamLogo;
     public Label userName, motto;
 
-    /// <summary>The team's badge, small in the corner of the player's picture if that has taken its place.</summary>
+    /// <summary>The team's badge. It is small, and only shown in the corner of a profile picture, which replaces the large badge.</summary>
     public LogoSign logo;
 
     /// <summary>Outlines of the card's parts, to mark the one that is being edited.</summary>
@@ -140,7 +140,7 @@ public class UIPlayerProfileCard : UIElement
         }
     }
 
-    /// <summary>The player's picture may take some time to load. The small badge appears together with it.</summary>
+    /// <summary>Shows the small badge together with the profile picture, which may take some time to load.</summary>
     protected override void OnFrame() => logo.SetActive(!teamLogo.badge.Node.ActiveSelf);
 
     /// <param name="type">What is being edited. If it isn't on the card, nothing is marked.</param>
@@ -169,7 +169,7 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
     {
         ui.Node.Rect.Height = Height;
         ui.Put("Banner", out profileBacking).Fill();
-        // The texts keep clear of the bottom and the right, where banners have their shapes.
+        // Keeps the texts away from the bottom and the right side, because banners have their shapes there.
         ui.Row(row =>
         {
             row.Add(out teamLogo).Size(36, 36);
@@ -199,7 +199,7 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
         Shadow.Panel.Draw(canvas, box);
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
-        // The banner is darker behind the texts, which reach far to the right; less so if it is light, because its texts are dark.
+        // Darkens the banner behind the texts, but a light banner only a little, because its texts are dark.
         var shade = Look.backgroundGradient.IsLight() ? .12f : .45f;
         canvas.Fill(box, Shapes.Across(box, Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Look.backgroundGradient, Theme.Dark0, shade * share)), [0, .52f, .78f, 1]));
         var lean = box.Height * Theme.Lean / 2;
@@ -208,7 +208,7 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
             using var stripe = Shapes.Polygon((at + lean, 0, 0), (at + width + lean, 0, 0), (at + width - lean, box.Height, 0), (at - lean, box.Height, 0));
             canvas.Fill(stripe, colour);
         }
-        // Small pictures in a list show the same shapes as the large card.
+        // Scales the shapes, so that small banners in a list look like the large card.
         var unit = box.Height / 236;
         switch (Look.TiledTextureData)
         {

@@ -13,7 +13,7 @@ public class PreferencesBackend
     /// <summary>Whether players' actions are measured, so that the page needs a button to explain this.</summary>
     public virtual bool HasMeasurements { get; set; }
 
-    /// <summary>Where the player's own data is written when he asks for it.</summary>
+    /// <summary>The file to which the player's own data is written when he asks for it.</summary>
     public virtual string ExportFile => "export.json";
     public virtual bool OffersLanguages { get; set; } = true;
     public virtual PreferencesScreen.Quality PictureQuality { get; set; } = PreferencesScreen.Quality.High;

@@ -149,7 +149,7 @@ public class PreferencesScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        // The test of the picture quality shows a car, which isn't possible during a race.
+        // Hides the test of the picture quality during a race, because the test has to show a car.
         benchmarkRow.SetActive(Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Frontend);
         if (mChanged) SetContinueButtonLabelLocalise(Texts.SaveChanges);
         SetLanguage();

@@ -1,8 +1,8 @@
 using Harbrook.TallyhornEvents;
 
 /// <summary>
-/// Asks once in every version whether the player likes the game. The
-/// answer is a usage event, so only players who agree to those are asked.
+/// Asks once in every version whether the player likes the game. The answer
+/// is a usage event, so only players who have allowed these are asked.
 /// </summary>
 public class RateUsDialogBox : UIDialogBox
 {

@@ -82,7 +82,7 @@ public class RecoverAccountDialogBox : UIDialogBox
 
     /// <summary>
     /// Restarts the game with the career that was just opened. Waits for
-    /// a frame, so that the backend's current answers are handled first.
+    /// a frame, so that the backend's pending replies are handled first.
     /// </summary>
     internal static IEnumerator<Wait> DelayLoginState(UIDialogBox dialog)
     {

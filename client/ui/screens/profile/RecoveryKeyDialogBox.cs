@@ -65,8 +65,8 @@ public class RecoveryKeyDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Waits for the home screen or the preferences, because from there the player may open another team.
-    /// Only shown while the same team is open, so that another one doesn't take the key for its own.
+    /// Shows the key again on the home screen or in the preferences, before the player can open another team from
+    /// there. The key only appears while its own team is open; otherwise it would seem to belong to the other one.
     /// </summary>
     private static IEnumerator<Wait> ShowAgain(string newKey, string player)
     {

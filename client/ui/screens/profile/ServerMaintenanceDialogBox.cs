@@ -62,7 +62,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
         _ => IsOnlyRaceSilent ? Texts.RacePortSilent : Texts.JoinTimedOut,
     };
 
-    /// <summary>Whether the backend answers but the match server never has. Then it doesn't help to try again.</summary>
+    /// <summary>Whether the backend replies but the match server has never done so. In this case it doesn't help to try again.</summary>
     private static bool IsOnlyRaceSilent => Services.Current.Backend is Backend.HttpBackend { IsReachable: true } && MultiplayerClient.instance.managers.resolver.isPortSilent;
 
     /// <summary>

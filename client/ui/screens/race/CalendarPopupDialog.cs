@@ -1,4 +1,4 @@
-/// <summary>A notice with only the calendar's name. Nothing opens it.</summary>
+/// <summary>A notice that only contains the calendar's name. The game never opens it.</summary>
 public class CalendarPopupDialog : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.Notice(dialog =>

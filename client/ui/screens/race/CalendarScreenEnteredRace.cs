@@ -20,7 +20,7 @@ public class CalendarScreenEnteredRace : UIElement
     /// <summary>Called when the player no longer waits for the race.</summary>
     public Action Left { get; set; } = () => { };
 
-    /// <summary>The width of the picture of the circuit; 0 on pages that already show a picture.</summary>
+    /// <summary>The width of the image of the circuit; 0 on pages that already show another image.</summary>
     protected virtual float Picture => 480;
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;

@@ -185,7 +185,7 @@ public static class RaceClock
         return left.TotalHours < 1 ? $"{left.Minutes:00}:{left.Seconds:00}" : $"{(int)left.TotalHours}:{left.Minutes:00}:{left.Seconds:00}";
     }
 
-    /// <summary>Writes on an entry button whether the race can be entered. If not, the text says why, or when entries open.</summary>
+    /// <summary>Shows on an entry button whether the race can be entered. If not, the text says why, or when entries open.</summary>
     /// <returns>Whether a race can be entered now.</returns>
     public static bool SayEntry(Label title, GameModes mode)
     {
@@ -200,8 +200,8 @@ public static class RaceClock
 }
 
 /// <summary>
-/// The next race: large, with its prize, the time until it starts, and the button
-/// to enter it. While it is locked, the time is that of the next race that isn't.
+/// The large slot for the next race: its prize, the time until it starts, and the button
+/// to enter it. If it is locked, the time is that of the next race that isn't locked.
 /// </summary>
 public sealed class CalendarPoleRace : CalendarScreenRace
 {
@@ -259,7 +259,7 @@ public sealed class CalendarPoleRace : CalendarScreenRace
     protected override void SayDetails(Circuit circuit, int laps) => details.SetLocalisedText(Texts.LapsAndTip, laps, circuit.Tip);
 }
 
-/// <summary>A free place on the grid.</summary>
+/// <summary>An empty slot on the starting grid.</summary>
 public sealed class GridSlotLook : Graphic
 {
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)

@@ -59,7 +59,7 @@ public class ChampionshipPromotionScreen : UIScreen
                 foreach (var medal in medals) new Placed(medal.Node).Grow();
             }, 16, stretch: true).Grow();
         });
-        // What has been won comes first, what is still ahead last.
+        // Lists first what the player has won, and last what is still locked.
         page.Progress(progress => progress.Column(won =>
         {
             won.Row(row =>

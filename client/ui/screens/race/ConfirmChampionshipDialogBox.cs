@@ -76,7 +76,7 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
 
     public override void OnContinueButton() => Join(mChampionship, this);
 
-    /// <summary>Joins a championship. The dialog that asked stays open until the player has joined.</summary>
+    /// <summary>Joins a championship. The open dialog stays until the player has joined.</summary>
     public static void Join(ChampionshipData? championship, UIDialogBox asked)
     {
         if (championship == null) return;

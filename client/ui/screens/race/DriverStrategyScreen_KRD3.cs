@@ -1,4 +1,6 @@
-/// <summary>A page to plan one car's pit stop step by step. Nothing opens it, because the console does the same during the race.</summary>
+/// <summary>
+/// A page to plan one car's pit stop step by step. The game never opens it, because the race console offers the same choices.
+/// </summary>
 public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 {
     public enum PitStep { None = -1, DriverSwap, Tyres, Condition, Fuel, Count }

@@ -21,8 +21,8 @@ public class EndGameDialogBox : UIDialogBox
     public static bool IsDue => Preferences.GetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME) == 1;
 
     /// <summary>
-    /// Notes that the player has seen the explanation.
-    /// <see cref="WelcomeToEndgameDialogBox"/> shows the same one, so it calls this, too.
+    /// Remembers that the player has seen this explanation. <see
+    /// cref="WelcomeToEndgameDialogBox"/> also calls this, because it shows the same text.
     /// </summary>
     public static void NoteTold()
     {

@@ -166,7 +166,7 @@ public class ExhibitionRaceScreen : UIScreen
     }
 }
 
-/// <summary>The entered exhibition race. It has no picture, because the page already shows the player's car.</summary>
+/// <summary>The entered exhibition race. It has no image of its own, because the page already shows the player's car.</summary>
 public sealed class ExhibitionEntry : CalendarScreenEnteredRace
 {
     protected override float Picture => 0;

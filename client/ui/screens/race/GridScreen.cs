@@ -1,4 +1,6 @@
-/// <summary>The starting grid: pole at the top left, everybody else half a car behind the one before.</summary>
+/// <summary>
+/// The starting grid in two columns, with pole position at the top left. Each car is half a slot behind the previous one.
+/// </summary>
 public class GridScreen : UIScreen
 {
     private const int Cars = 20;
@@ -69,7 +71,7 @@ public class GridScreen : UIScreen
 
     public void SetupTeams()
     {
-        // Hidden teams stand behind all others, so that the places in view run without a gap.
+        // Puts hidden teams behind all others, so that the visible places have no gaps.
         var entries = Game.instance.sessionManager.eventResultsManager.GetQualifyingResults().OfType<QualifyingResultsEntry>()
             .OrderBy(entry => TeamAppearance.IsHidden(entry.team)).ToArray();
         var power = TeamAppearance.Rules?.UsesQualifyingPower() ?? true;

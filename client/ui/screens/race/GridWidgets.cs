@@ -135,6 +135,6 @@ public class RaceGridCarWidget : UIElement
         rivalTag.SetActive(!owner.isPlayersTeam && owner.isRival);
     }
 
-    /// <summary>Hides the picture of the car. Call when the card is no longer needed.</summary>
+    /// <summary>Hides the image of the car. Call when the card is no longer needed.</summary>
     public void Release() => carRender.SetActive(false);
 }

@@ -45,7 +45,7 @@ public class LeagueIntroScreen : UIScreen
         base.OnStart();
         onButton.Clicked.Add(GoHome);
 
-        // Shows the car in 3D if this machine can, otherwise a picture of it.
+        // Shows the car in 3D if this machine can, otherwise an image of it.
         mStudio = CarStage.IsLive;
         if (mStudio) backgroundType = UIBackground.Type.Scene;
         car.SetActive(!mStudio);

@@ -82,7 +82,7 @@ public class MatchmakingSearchingList : UIElement
     private void SetReady(int place) => _places[place].SetReady();
 }
 
-/// <summary>One place: its number, and whether somebody has taken it.</summary>
+/// <summary>One place on the grid: its number, and whether a player has taken it.</summary>
 public class SearchingForPlayerWidget : UIElement
 {
     public Label[] numberLabels;

@@ -13,7 +13,7 @@ public class PostRaceMaterialsScreen : UIScreen
     public static readonly string[] ENGINEER_STRINGS =
         [Texts.EngineerFoundMaterials1, Texts.EngineerFoundMaterials2, Texts.EngineerFoundMaterials3, Texts.EngineerFoundMaterials4, Texts.EngineerFoundMaterials5];
 
-    /// <param name="type">Which material.</param>
+    /// <param name="type">The material's index.</param>
     /// <param name="trait">The driver's trait that has added the material; 0 if none has.</param>
     private readonly record struct MaterialItem(int type, int value, int trait);
 
@@ -129,7 +129,7 @@ public class PostRaceMaterialsScreen : UIScreen
         (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (true, true);
     }
 
-    /// <summary>Waits for this long, or until the player skips the animation.</summary>
+    /// <summary>Waits for a number of seconds, or until the player skips the animation.</summary>
     private Wait Pause(float seconds)
     {
         var end = Clock.Time + seconds;
@@ -145,7 +145,10 @@ public class PostRaceMaterialsScreen : UIScreen
         row.PaddingLeft = Math.Max(0, (materialsScrollRect.Node.Rect.Width - Margin - width) / 2);
     }
 
-    /// <summary>Lists what was won, sorted by material; amounts that no trait has added come first.</summary>
+    /// <summary>
+    /// Lists the materials that the team has won, sorted by material. Within
+    /// a material, the amount from the race comes before those from traits.
+    /// </summary>
     private void Collect()
     {
         mGainedMaterials.Clear();

@@ -1,7 +1,7 @@
 using Career;
 using Source = Career.SourceEnum.Source;
 
-/// <summary>Shows what the race has brought: the places, the prize money with all its parts, and the progress towards promotion.</summary>
+/// <summary>Shows the rewards of the race: the places, the prize money with all its parts, and the progress towards promotion.</summary>
 public class PostRaceRewardsScreen : UIScreen
 {
     public UIRaceRewardsStandings standingWidget;

@@ -74,12 +74,12 @@ public class PostRaceSessionScreen : UIScreen
 
     public override void Refresh()
     {
-        // The button leads back to the friends' room, unless that has been closed meanwhile.
+        // The button only mentions the friends' room while that room exists.
         navBarSettings.defaultContinueButtonLabel = PlayWithFriends.IsPlayerInLobby() ? Texts.BackToRoom : Texts.Continue;
         base.Refresh();
     }
 
-    /// <summary>Uncovers the page once the bars of the stints have their lengths.</summary>
+    /// <summary>Fades the page in once the bars of the stints have their lengths.</summary>
     private static IEnumerator<Wait> WaitForTyreHistorySetup()
     {
         yield return Wait.Frame;
@@ -125,7 +125,7 @@ public class PostRaceSessionScreen : UIScreen
 /// <summary>All cars in the order of the finish.</summary>
 public class UITyreHistoryWidget : UIElement
 {
-    /// <summary>If there are fewer rows than this, they don't get any taller.</summary>
+    /// <summary>The list always has room for at least this many rows, so that a few rows don't get too high.</summary>
     private const int TallestRow = 14;
 
     public UIGridList driversGrid;
@@ -342,7 +342,7 @@ public class UITyreHistoryStrategy : UIElement
         mWidth = Math.Clamp(mLapWidth * mVehicleLaps, Math.Min(Math.Max(Shortest, left * Narrowest), mTotalWidth), mTotalWidth);
         for (var i = 0; i < stints.Count; i++)
         {
-            // A stop without new tyres goes on with the same stint.
+            // A stop without new tyres continues the same stint.
             if (i > 0 && !stints[i].changedTyres) continue;
             mLaps = stints[i].lapCount;
             for (var next = i + 1; next < stints.Count && !stints[next].changedTyres; next++) mLaps += stints[next].lapCount;

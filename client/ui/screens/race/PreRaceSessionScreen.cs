@@ -133,7 +133,7 @@ public class UIPreRaceDriverDetails : UIElement
     }
 }
 
-/// <summary>A page on which the crews prepare the cars for the race, in two steps. Nothing opens it.</summary>
+/// <summary>A page on which the crews prepare the cars for the race, in two steps. The game never opens it.</summary>
 public class PreRaceSessionScreen : UIScreen
 {
     public enum SetupStep { CarSetup, MechanicBonus }

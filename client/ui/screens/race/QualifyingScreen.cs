@@ -128,7 +128,9 @@ public class QualifyingScreen : UIScreen
         if ((_sorted += Clock.Delta) >= SecondsOfAName) MakeRoom();
     }
 
-    /// <summary>Cars that drive close together show their badges only, so that each name can be read.</summary>
+    /// <summary>
+    /// Hides the names of cars that drive close together, so that all visible names can be read. Their badges stay visible.
+    /// </summary>
     private void MakeRoom()
     {
         _sorted = 0;
@@ -191,7 +193,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
         Follow();
     }
 
-    /// <summary>The player's own cars always have their names.</summary>
+    /// <summary>Shows the driver's name if there is room. The player's own cars always show it.</summary>
     public void ShowName(bool room)
     {
         var shown = room || mVehicle is { team.isPlayersTeam: true };

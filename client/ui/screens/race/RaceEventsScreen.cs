@@ -75,7 +75,9 @@ public class RaceEventsScreen : UIScreen
         if (target is { } screen) UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
     }
 
-    /// <summary>In the tutorial, starts the next guided race and returns true. Only the last one is entered in the calendar.</summary>
+    /// <summary>
+    /// In the tutorial, starts the next guided race and returns true. Only the tutorial's last race is entered in the calendar.
+    /// </summary>
     private static bool StartsTutorialRace()
     {
         if (CareerProgress.currentChampionship?.IsTutorialChampionship() != true) return false;
@@ -94,10 +96,10 @@ public class RaceEventsScreen : UIScreen
     }
 }
 
-/// <summary>One kind of race as a large entry: its sign, when the next one starts, and what its winner gets.</summary>
+/// <summary>A large card for one kind of race: its icon, when the next one starts, and what its winner gets.</summary>
 public abstract class RaceKind : UIElement
 {
-    /// <summary>The height of the texts at the bottom; the cars are drawn above them.</summary>
+    /// <summary>The height of the texts at the bottom. The cars are drawn above them.</summary>
     private const float Foot = 144;
 
     public Button button;
@@ -109,7 +111,7 @@ public abstract class RaceKind : UIElement
 
     protected static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
-    /// <summary>What the entry waits for, usually the next start, and how long it still takes.</summary>
+    /// <summary>What the card counts down to, usually the next start, and the time left.</summary>
     protected abstract (string For, TimeSpan Left) Waits { get; }
 
     protected override void Layout(Ui ui)

@@ -75,7 +75,7 @@ public class RacePodiumScreen : UIScreen
         }, "Podium").AlongRight(752, 24, 16, 88);
         podiumImage = cars;
 
-        // A fact about the player's result: a number with its name below it.
+        // Lays out a fact about the player's result: a number with its name below it.
         static Ui Fact(Ui facts, string name, out Label value)
         {
             (Ui row, Label number) = (null!, null!);
@@ -119,7 +119,7 @@ public class RacePodiumScreen : UIScreen
         if (mIsPlayerOnThePodium) Run(mReviewManager.RequestReview());
     }
 
-    /// <summary>After the first press, the button stays disabled, however long the backend takes to answer.</summary>
+    /// <summary>Keeps the button to continue disabled after the first press, however long the backend takes to reply.</summary>
     public override void Refresh()
     {
         base.Refresh();
@@ -132,7 +132,7 @@ public class RacePodiumScreen : UIScreen
         podiumArtParent.SetActive(false);
     }
 
-    /// <summary>Counts the race for this machine's reminders and offers. The backend counts it for the career.</summary>
+    /// <summary>Counts the race for the reminders and offers on this machine. The backend counts it for the career.</summary>
     private static void CountRace(Game game)
     {
         game.playerRank.numSessionRaces++;
@@ -282,7 +282,7 @@ public static class PostRace
     public static void ChangeScreen(UIScreenType screen) => UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, 1.5f, inDeferredCheck: true);
 }
 
-/// <summary>A driver on his step of the podium. The player's own step is the light one.</summary>
+/// <summary>A driver on his step of the podium. The steps of the player's own drivers are light.</summary>
 public class UIRacePodiumDriverEntry : UIElement
 {
     private const float Bust = 208;

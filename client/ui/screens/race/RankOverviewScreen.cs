@@ -3,7 +3,7 @@ using Career;
 /// <summary>The ranks of the top tier, one column for each metal, and how far the player has come.</summary>
 public class RankOverviewScreen : UIScreen
 {
-    /// <summary>The lowest metal has one step, all others have three.</summary>
+    /// <summary>The number of metals, and of ranks in each of them. Only the lowest metal has a single rank.</summary>
     private const int Metals = 6, StepsOfMetal = 3;
     private const float Gap = 16, MinWidth = 176;
 
@@ -72,7 +72,7 @@ public class RankOverviewScreen : UIScreen
             if (i < ranks.Count) badges[i].Setup(ranks[i], i + 1 < ranks.Count ? ranks[i + 1].Threshold : ranks[i].Threshold, rank.endGameRankPoints, i == rank.currentEndGameRankIndex);
         }
         ShowStanding(rank);
-        // Each metal is a championship of its own. A player who rises into it gets the bonus of the one before.
+        // Each metal is a championship of its own. A player who is promoted to it gets the bonus of the previous one.
         var ladder = Game.instance.seriesManager.series.SelectMany(series => series.Championships).TakeLast(Metals + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
         for (var metal = 0; metal < Metals; metal++) _pay[metal].Setup(ladder[metal + 1]!, RankRules.Bonus(Game.instance.player.playerChampionshipData.data!, ladder[metal]!, ladder[metal + 1]!));
         scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
@@ -104,7 +104,7 @@ public class RankOverviewScreen : UIScreen
     }
 }
 
-/// <summary>One rank as a step of the ladder: its badge, its name, and the points it takes.</summary>
+/// <summary>One rank as a step of the ladder: its badge, its name, and the points that it requires.</summary>
 public class UIRankOverviewWidget : UIElement
 {
     public RankBadge badge;
@@ -160,7 +160,9 @@ public class UIRankPay : UIElement
         }
     }
 
-    /// <param name="promotion">The bonus for rising into this metal; 0 if the player has already had it, because it is paid only once.</param>
+    /// <param name="promotion">
+    /// The bonus for promotion to this metal; 0 if the player has already received it, because it is only paid once.
+    /// </param>
     public void Setup(ChampionshipData championship, int promotion) =>
         (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipLooks.FirstPrize(championship)), GameUtility.Money(championship.RaceEntryFee),
             promotion > 0 ? GameUtility.Money(promotion) : Localisation.Localise(Texts.Yours));

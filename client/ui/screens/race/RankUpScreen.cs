@@ -307,7 +307,7 @@ public class RankUpScreen : UIScreen
         return talkative.Count > 0;
     }
 
-    /// <summary>What a post about these new traits is about. A trait that makes the car worse comes first.</summary>
+    /// <summary>The kind of post that a driver writes about his new traits. A trait that makes the car worse takes precedence.</summary>
     public static SourceEnum.Source SourceOf(int[] added)
     {
         var sources = Array.ConvertAll(added, TeamNews.SourceOf);
@@ -326,7 +326,7 @@ public class RankUpScreen : UIScreen
     }
 }
 
-/// <summary>A trait that has come or gone.</summary>
+/// <summary>A trait that a driver has gained or lost.</summary>
 public class UITempTraitModifiedWidget : UIElement
 {
     public Icon traitIcon;

@@ -160,7 +160,10 @@ public class ChampionshipClassColumn : UIElement
     public Icon classMedal;
     public Node unlocksPanel, linksObject;
 
-    /// <summary>Lines from the championships of the class before to those of this one. The names say how many of each there are.</summary>
+    /// <summary>
+    /// Lines from the championships of the previous class to those of this
+    /// one. The names contain the number of championships in both classes.
+    /// </summary>
     public Node _1to1, _1to2, _1to3, _2to1, _2to2, _2to3, _3to1, _3to2, _3to3;
     public Label unlocksString;
     private Label mOpensAfter = null!;
@@ -250,7 +253,7 @@ public static class Medals
 {
     private static readonly SkiaSharp.SKColor[] Metals = [Theme.Hex("F2C14E"), Theme.Hex("AEB6C8"), Theme.Hex("C9853F")];
 
-    /// <summary>The darkest colour that can still be told from a medal that isn't won yet.</summary>
+    /// <summary>The darkest colour that still differs visibly from a medal that isn't won yet.</summary>
     private static readonly SkiaSharp.SKColor Black = Theme.Hex("6E6673");
 
     public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? Metals[(int)place] : Black;
@@ -381,7 +384,7 @@ public class SeriesItemButton : UIElement
         // result would bring him nothing, and it would be listed among those of the new one.
         joinButton.Interactable = !noCar && Game.instance.raceQueueManager.queuedMode != GameModes.Championship;
         lockedState.SetActive(mIsLocked);
-        // A tier's first class is unlocked by class A of the tier before.
+        // A tier's first class is unlocked by class A of the previous tier.
         var isFirst = CareerProgress.currentSeries?.LowestClass == inChampionship.Class;
         mOpens.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipLooks.Letter(isFirst ? Place.A : inChampionship.Class + 1));
         Node.Pale(mIsLocked ? .62f : 1);
@@ -394,7 +397,7 @@ public class SeriesItemButton : UIElement
         if (!mWaits) return;
         GameUtility.SetActive(joinObjects, false);
         lockedState.SetActive(true);
-        // The text about what unlocks it stays empty, because that has already been done.
+        // Leaves out the text on how to unlock the championship, because the player has already done this.
         mOpens.Text = "";
         Node.Pale(.62f);
     }

@@ -6,7 +6,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     public UIDriver driver;
     public UIStrategy strategy;
 
-    /// <summary>The car's engine, to the right of everything else.</summary>
+    /// <summary>The car's engine, on the right side of the dialog.</summary>
     public UIEngineInfoWidget engine;
     public Label Pos;
     public UIPlayerProfileCard profileWidget;

@@ -39,8 +39,8 @@ public static class TeamAppearance
     public static TeamColor ColoursOf(string name) => TeamColours.instance.teamColours[Array.FindIndex(Rivals.All, team => team.Name == name) is >= 0 and var known ? known : Number(name) % TeamColours.instance.teamColours.Count];
 
     /// <summary>
-    /// The colours that belong to this name or, if another team already
-    /// wears them, free ones. They are added to <paramref name="usedColours"/>.
+    /// Chooses the colours that belong to this name or, if another team already
+    /// has them, unused ones. Adds them to <paramref name="usedColours"/>.
     /// </summary>
     public static TeamColor Dress(string name, List<TeamColor> usedColours)
     {

@@ -86,7 +86,10 @@ public class UITyreEntryFrontend : UIElement
 
     public static string QualifyingBoost(Compound compound) => Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var boost && boost < 0 ? $"{boost}" : $"+{boost}";
 
-    /// <summary>Whether a compound suits the weather at the start: it is of the recommended kind, or loses little against that.</summary>
+    /// <summary>
+    /// Whether a compound suits the weather at the start. It does if it
+    /// has the recommended kind of tread, or loses little time to that.
+    /// </summary>
     private static bool IsWeatherAppropriate(TyrePlan? plan, Compound compound) =>
         plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.LossOf(compound) < Harmless;
 
@@ -164,7 +167,7 @@ public class UIDeckSelectTyreToggle : UIElement
     public void SetRecommended(bool recommended) => icon.recommended.SetActive(recommended);
 }
 
-/// <summary>Lets the player choose one of the race's compounds for the car whose button has opened this.</summary>
+/// <summary>Lets the player choose one of the race's compounds for one of his cars.</summary>
 public class UITyreScreenSelectionWidget : UIElement
 {
     private static readonly TyreOption[] Options = [TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets];
@@ -268,7 +271,7 @@ public class UITyreScreenSelectionWidget : UIElement
     public void ActuallyClose() => this.SetActive(false);
 }
 
-/// <summary>A compound's sign and name.</summary>
+/// <summary>A compound's icon and name.</summary>
 public class UIFrontendTyre : UIElement
 {
     public Label tyreName;

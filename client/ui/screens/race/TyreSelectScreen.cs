@@ -64,7 +64,8 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
         foreach (var widget in driverTyreWidgets)
         {
             widget.ShowOnlyTyre(open);
-            // Only until the choice is submitted: the qualifying power that comes with the starting grid already includes the tyres.
+            // Stops updating the qualifying power once the choice is submitted, because
+            // the value that arrives with the starting grid already includes the tyres.
             if (!_isSubmitted) widget.ShowPower();
         }
         if (_page.Foot != (open ? Open : Closed)) _page.MoveFoot(open ? Open : Closed);
@@ -181,7 +182,7 @@ public class UITyreScreenTyreWidget : UIElement
     }
 }
 
-/// <summary>The weather now, what it has left on the track, and its next change, as far ahead as the team can see.</summary>
+/// <summary>The current weather, the water on the track, and the next change of the weather within the range of the forecast.</summary>
 public sealed class ForecastPlate(Ui row)
 {
     private readonly (UIWeatherIcon Icon, Label Label) _now = Part(row);

@@ -1,12 +1,12 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The trophy of the player's tier, which turns in the evening sun. On machines without 3D, it is a still picture.</summary>
+/// <summary>The trophy of the player's tier, which turns in the evening sun. On machines without 3D, it is a still image.</summary>
 public class UIRacePodiumTrophyWidget : UIElement
 {
     private const float Turn = 24, Sharper = 1.5f;
 
-    /// <summary>The trophy's position, far below the rest of the 3D world, so that nothing else gets into the picture.</summary>
+    /// <summary>The trophy's position, far below the rest of the 3D world, so that the camera sees nothing else.</summary>
     private static readonly Vector3 Place = new(0, -400, 0);
     private static readonly Atmosphere Light = Atmosphere.Room with
     {
@@ -50,7 +50,7 @@ public class UIRacePodiumTrophyWidget : UIElement
         CreateTrophyModel();
     }
 
-    /// <returns>The size of the picture in units of the page.</returns>
+    /// <returns>The size of the image in units of the page.</returns>
     public (float Width, float Height) GetCarPixelRect() => (Math.Max(16, trophyImage.Node.Rect.Width), Math.Max(16, trophyImage.Node.Rect.Height));
 
     public void CreateTrophyModel()
@@ -70,7 +70,7 @@ public class UIRacePodiumTrophyWidget : UIElement
         trophyCamera.Focus = Place;
     }
 
-    /// <summary>The camera's distance from the trophy: as near as possible with all of it in the picture.</summary>
+    /// <summary>The camera's distance from the trophy: as near as possible while all of it is visible.</summary>
     public Vector3 CalculateCameraDistance()
     {
         var (centre, size) = MeasureTarget(trophyPosition);

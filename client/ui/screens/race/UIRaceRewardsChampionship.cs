@@ -86,7 +86,7 @@ public class UIRaceRewardsChampionship : UIElement
         Run(PostRaceRewardsScreen.CountUp(mPointsToAdd, mMode == Mode.Championship, added => Show(mPreviousPoints + added), ShowPromotion));
     }
 
-    /// <summary>Shows that the player has been promoted, but only after the race that has brought him there.</summary>
+    /// <summary>Shows that the player has been promoted, but only after the race in which he has reached the required points.</summary>
     private void ShowPromotion()
     {
         // The next class is reached with exactly its points, the next rank only with one more.
@@ -123,7 +123,7 @@ public class UIRaceRewardsChampionship : UIElement
         (mMode, mFrom, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
         mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
-        // A place brings other points for the rank than in the race, so they are shown here.
+        // Shows the points for the rank, because they differ from the race's points for the same place.
         mRankPoints.Text = $"{mPointsToAdd:+#,0;-#,0;0}";
         mRankPoints.Color = mPointsToAdd switch { < 0 => Theme.Bad, 0 => Theme.Bone2, _ => Theme.Good };
         currentRankBadge.Setup(current);

@@ -27,7 +27,7 @@ public class UIRaceRewardsMastersTournament : UIElement
         if (!Game.IsActive()) return;
         var rewards = PostRaceRewards.GetPostRaceRewards();
         var tournament = Game.instance.tournamentManager;
-        // A tournament may be over when its last race ends. Its earlier results aren't known any more then.
+        // A tournament may be over when its last race ends. Its earlier results are no longer known then.
         var runs = rewards?.TournamentID == tournament.TournamentID;
         List<TournamentRaceResult> today = runs ? [.. tournament.GetResults(rewards!.TournamentDayIndex)] : [];
         if (rewards != null) today.Add(new() { points = rewards.TournamentPts, position = rewards.TournamentPos + 1 });
@@ -92,7 +92,7 @@ public class UIRaceRewardsEvents : UIElement
                 ? EventPrizesDialogBox.Say(EventRewardType.PaddockTokens, tokens) : EventPrizesDialogBox.Say(step.rewardType, step.value);
     }
 
-    /// <summary>For events that pay by the place on the leaderboard: shows the player's place there.</summary>
+    /// <summary>Shows the player's place on the leaderboard, for events whose prizes depend on it.</summary>
     private void ShowPlace(EventLeaderboardBracket[] brackets, int total)
     {
         var events = Game.instance.eventManager;
@@ -110,7 +110,7 @@ public class UIRaceRewardsEvents : UIElement
         AudioManager.instance.rewardingJingle.Play();
     }
 
-    /// <summary>For events that pay in stars: shows how far the player is from the livery in the event's shop.</summary>
+    /// <summary>Shows how many stars the player needs for the livery in the event's shop, for events whose prizes are stars.</summary>
     private void ShowStars(int stars, int won, int price, string livery)
     {
         ladderProgress.SetActive(true);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The money that the race has brought: a line for each source, and the total.</summary>
+/// <summary>The money that the team has won in the race: a line for each source, and the total.</summary>
 public class UIRaceRewardsPrizeMoney : UIElement
 {
     public Label racePositionRewardLabel, payDriverLabel, bonusTargetLabel, bonusRewardLabel, eventPriceTotal, totalEarningsLabel;

@@ -1,4 +1,4 @@
-/// <summary>The team's place in large figures, its points, and the experience that its drivers have gained.</summary>
+/// <summary>The team's place in large type, its points, and the experience that its drivers have gained.</summary>
 public class UIRaceRewardsStandings : UIElement
 {
     public Label positionLabel, pointsLabel;
@@ -71,8 +71,8 @@ public class UIRaceRewardsStandings : UIElement
     }
 
     /// <summary>
-    /// Stops the counting sound if the player leaves before everything is counted.
-    /// Other parts of the page play it, too, but this one is there after every race.
+    /// Stops the counting sound if the player leaves before everything is counted. Other
+    /// parts of the page play this sound, too, but only this one is shown after every race.
     /// </summary>
     protected override void OnDeactivate() => UIGame.Current.StopSound("moneyGain");
 

@@ -151,7 +151,7 @@ public class UIChampionshipStatComparisonDriver : UIChampionshipStatComparision
     }
 }
 
-/// <summary>The lead engineer and the people behind him.</summary>
+/// <summary>Compares the lead engineer and the number of staff with those of the other teams.</summary>
 public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatComparision
 {
     protected override string Name => Texts.Factory;

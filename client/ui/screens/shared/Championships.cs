@@ -60,7 +60,9 @@ public class UIChampionship : Component
         else promotionLabel?.Text = Localisation.Format(Texts.PromotionToClass, ChampionshipLooks.Letter(championship.Class - 1));
     }
 
-    /// <summary>Nobody is promoted out of the top tier: there the points for the next rank take the place of the championship's.</summary>
+    /// <summary>
+    /// Shows the points for the next rank instead of those for promotion, because no player is promoted from the top tier.
+    /// </summary>
     private void ShowRank(PlayerRank player)
     {
         endGameWidget?.SetupCurrentRank();

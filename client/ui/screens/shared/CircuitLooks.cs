@@ -2,7 +2,7 @@ using System.Collections.Concurrent;
 using Career;
 using SkiaSharp;
 
-/// <summary>What pages show of a circuit besides its own data: its outline and its laps.</summary>
+/// <summary>What pages show of a circuit besides its name: its outline, its number of laps, and texts on its layout and climate.</summary>
 public static class CircuitLooks
 {
     private static readonly ConcurrentDictionary<(int Circuit, int Layout), OutlineArt.Outline?> Outlines = [];
@@ -20,7 +20,7 @@ public static class CircuitLooks
             if (venue.Layouts.ElementAtOrDefault(place.Layout) is not { } layout) return null;
             var shape = new TrackShape(venue, layout);
 
-            // The y-axis points up on the track's map, but down in pictures.
+            // The y-axis points up on the track's map, but down in images.
             return OutlineArt.FromCentreLine([.. Enumerable.Range(0, 240).Select(i => shape.At(i * shape.Length / 240)).Select(point => new SKPoint(point.X, -point.Y))]);
         });
 

@@ -4,7 +4,7 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     /// <summary>Whether the machine has a connection.</summary>
     public static bool IsOnline => Services.Current.IsOnline;
 
-    /// <summary>Only shown if the backend is in another game on this machine, which may never come back.</summary>
+    /// <summary>Only shown if the backend runs in another game on this machine, because that game may never be started again.</summary>
     public Button quitButton;
     private Label _reason = null!;
 

@@ -54,8 +54,10 @@ public class CosmeticWidget : UIElement
     private bool IsOwned => mIsEngineColour ? Game.instance.userDataManager.customEngine?.Colours.Contains(int.Parse(mCosmeticID)) == true
         : Game.instance.userDataManager.IsCosmeticOwned(mCosmeticType, mCosmeticID);
 
-    /// <summary>A badge or a motto.</summary>
-    /// <param name="onBought">Runs after the purchase, so that the page can update the other offers: the player may have too few tokens for them now.</param>
+    /// <summary>Offers a badge or a motto.</summary>
+    /// <param name="onBought">
+    /// Runs after the purchase, so that the page can update the other offers: the player may have too few tokens for them now.
+    /// </param>
     public void Setup(CosmeticType type, int cosmeticID, int cosmeticCost, Action onBought)
     {
         (mCosmeticType, mIsEngineColour) = (type, false);
@@ -81,7 +83,7 @@ public class CosmeticWidget : UIElement
         iconImage.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.logo);
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
         GameUtility.SetActive([colorImage.Node, colorEngineImage.Node], mIsEngineColour);
-        // When the player confirms the purchase, a motto is named by its text; a badge has no name.
+        // Adds a motto's text to the name that the player sees when he confirms the purchase. A badge has no name of its own.
         var what = mottoText.Node.ActiveSelf ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
         purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = what, tournamentTokens = cost }, Purchase(), false);
         purchaseButton.title.SetActive(false);
@@ -89,7 +91,7 @@ public class CosmeticWidget : UIElement
         RefreshInteractiveState();
     }
 
-    /// <summary>Shows that the shop is being restocked: the old offer is gone, and the new one hasn't arrived yet.</summary>
+    /// <summary>Shows that the offer is being replaced: the old one has ended, and the new one hasn't arrived yet.</summary>
     public void SetRefreshingState()
     {
         GameUtility.SetActive([purchaseButton.Node, ownedObject, lockedObject], false);
@@ -114,7 +116,10 @@ public class CosmeticWidget : UIElement
         else EditProfileScreen.OpenAt(mCosmeticType, mCosmeticID);
     }
 
-    /// <summary>Buys what stands here now: while the player confirms its price, the shop may change.</summary>
+    /// <summary>
+    /// Returns an action that buys the current offer, even if the shop shows
+    /// another one by the time that the player has confirmed the price.
+    /// </summary>
     private Action Purchase()
     {
         if (mIsEngineColour)

@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// A row of seven presents, one for each day on which the player opens the
-/// game. Today's is larger. A missed day doesn't change his place in the row.
+/// A row of seven presents, one for each day on which the player opens the game.
+/// Today's is larger. If the player misses a day, he keeps his position in the row.
 /// </summary>
 public class DailyLoginDialogBox : UIDialogBox
 {
@@ -162,7 +162,7 @@ public class DailyLoginDayEntry : UIElement
     }
 }
 
-/// <summary>The picture of today's present, in front of the rays of the morning sun.</summary>
+/// <summary>An image of today's present in front of the rays of the sun.</summary>
 public sealed class DayPicture : CachedGraphic
 {
     public RewardFace Face { get; set { field = value; Invalidate(); } } = new("", Theme.Bone, "");

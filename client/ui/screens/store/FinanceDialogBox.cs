@@ -81,7 +81,7 @@ public class FinanceDialogBox : UIDialogBox
     public Node[] developmentItemsHeaders;
     public Label[] developmentItemTitles;
 
-    /// <summary>The least width of the dialog, and the width of the names before the columns.</summary>
+    /// <summary>The minimum width of the dialog, and the width of the names before the columns.</summary>
     private const float UsualWidth = 560, WhatWidth = 210;
 
     private readonly int[] mDevItemsTotal = new int[TransactionColumns.Kinds];
@@ -132,8 +132,8 @@ public class FinanceDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Asks the player to confirm a transaction. If the dialog is still open for
-    /// another one, that one is dropped, so that one answer pays for one thing only.
+    /// Asks the player to confirm a transaction. If the dialog is still open for another
+    /// transaction, that one is cancelled, so that the player can't pay for both with one answer.
     /// </summary>
     public void Show(Transaction transaction, Action? onConfirm)
     {
@@ -144,7 +144,7 @@ public class FinanceDialogBox : UIDialogBox
         continueButtonInteractable = backButtonInteractable = true;
         backButtonActive = Game.instance.tutorialManager.currentTutorial == null;
 
-        // Enter pays, Escape doesn't.
+        // Lets the player pay with the Enter key. The Escape key cancels.
         Input.Focus = continueButton;
     }
 

@@ -97,7 +97,7 @@ public class LiveryStoreWidget : UIElement
     /// <summary>The price of a livery: in money or, if it has no price in money, in tokens.</summary>
     public static string PriceOf(LiveryPropertiesEntry livery) => livery.CostMoney > 0 ? GameUtility.Cash(livery.CostMoney) : $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}";
 
-    /// <summary>Shows that the shop is being restocked: the old offer is gone, and the new one hasn't arrived yet.</summary>
+    /// <summary>Shows that the offer is being replaced: the old one has ended, and the new one hasn't arrived yet.</summary>
     public void SetRefreshingState()
     {
         SetState(State.Refreshing);

@@ -11,7 +11,9 @@ public class PurchasesDisabledDialogBox : UIDialogBox
 
     public void Show() => Open();
 
-    /// <summary>Call when a dialog that sells something closes. This notice closes, too, unless the page below sells something as well.</summary>
+    /// <summary>
+    /// Call when a dialog that sells something closes. Hides this notice, too, unless the page below also sells something.
+    /// </summary>
     public static void HideWith()
     {
         var ui = UIManager.instance;

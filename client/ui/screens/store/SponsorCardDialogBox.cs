@@ -46,7 +46,7 @@ public class SponsorCardDialogBox : UIDialogBox
 
     public override void OnBackButton() => Hide();
 
-    /// <summary>Runs however the dialog is closed, also by a restart of the game.</summary>
+    /// <summary>Calls the callback however the dialog is closed, even by a restart of the game.</summary>
     protected override void OnDeactivate()
     {
         base.OnDeactivate();

@@ -24,7 +24,7 @@ public class StoreOffer
     public LiveryPropertiesEntry? Car;
     public BundlePlace Place;
 
-    /// <summary>The cosmetic item that is the offer's picture; null if it has another one.</summary>
+    /// <summary>The cosmetic item that is shown as the offer's picture; null if the offer has another picture.</summary>
     public (CosmeticType Type, string Id)? Cosmetic;
     public List<(string Icon, SKColor Colour, string Text)> Contents = [];
 
@@ -54,7 +54,7 @@ public class StoreOffer
     public bool IsOver => !Owned && Ends <= Services.Current.Clock.UtcNow;
     public bool IsSaleOver => SaleEnds <= Services.Current.Clock.UtcNow;
 
-    /// <summary>Adds something to the contents. What comes first is also the offer's picture.</summary>
+    /// <summary>Adds a reward to the contents. The first one is also the offer's picture.</summary>
     /// <param name="amount">The amount of a currency. From 100 on, its icon is a pile.</param>
     protected void Take(RewardFace face, int amount = 0)
     {

@@ -3,7 +3,10 @@ using Sections = Career.GameEnums.StoreSections;
 /// <summary>What the shop offers in each of its segments.</summary>
 public partial class StoreScreen
 {
-    /// <summary>The offers that were on sale since the player opened the shop. One that he has bought stays in its place until he leaves.</summary>
+    /// <summary>
+    /// The IDs of all items that were on sale since the player opened the
+    /// shop. An item that he has bought stays on the page until he leaves.
+    /// </summary>
     private readonly HashSet<string> mOnSale = [];
 
     private IEnumerable<StoreOffer> OffersOf(StoreSegment segment) => segment switch

@@ -21,7 +21,7 @@ public partial class StoreScreen : UIScreen
     public ScrollView scrollRect;
     public Label note;
 
-    /// <summary>Marks the tab with the free reward while that can be collected.</summary>
+    /// <summary>Marks the tab with the free reward while the player can collect it.</summary>
     public Badge freeWaits;
 
     /// <summary>The card with the player's membership, from which his daily payment flies into the wallet.</summary>

@@ -27,7 +27,7 @@ public class StoreScreenBundleItem : StoreOffer
         if (Owned && Cosmetic is var (type, id) && Car == null) Use = () => EditProfileScreen.OpenAt(type, id);
     }
 
-    /// <summary>The text for an item's discount, and for how much more than usual it contains; null without either.</summary>
+    /// <summary>The text for an item's discount and for how much more than usual it contains; null if there is neither.</summary>
     public static string? MarkOf(StoreItem item)
     {
         var sale = item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
@@ -36,8 +36,8 @@ public class StoreScreenBundleItem : StoreOffer
     }
 
     /// <summary>
-    /// The offer for an item that the game shows without being asked. Packs for
-    /// beginners and for promotions then have a garage as their background.
+    /// Creates the offer for an item that the game offers by itself, in a dialog. There,
+    /// packs for beginners and for promotions have a garage as their background.
     /// </summary>
     public static StoreScreenBundleItem Alone(StoreItem item)
     {

@@ -195,8 +195,8 @@ public class StoreScreenLead : StoreScreenOffer
     }
 
     /// <summary>
-    /// Gives the picture the height that the list of contents leaves. A car's picture ends higher, because below
-    /// it a line says that the car is only for looks; the same line says of any offer that the player has it.
+    /// Gives the picture the height that the list of contents leaves free. If the offer is a car or already belongs to the
+    /// player, the picture is one line shorter, because a text below it says that the car is only for looks or that he owns it.
     /// </summary>
     private void MakeRoom(int lines, bool car, bool owned)
     {

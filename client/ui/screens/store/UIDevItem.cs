@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>One material: its sign, how rare it is, and an amount of it.</summary>
+/// <summary>One material: its icon, how rare it is, and an amount of it.</summary>
 public class UIDevItem : UIElement
 {
     internal static readonly string[] Signs = ["titanium", "sheet", "cog", "aluminium", "circuit", "carbon", "silicone", "chip", "foil"];

@@ -30,7 +30,7 @@ public class UIPurchaseButton : UIElement
     private ButtonFace mFace = null!;
     private const double DoubleClick = .4;
 
-    /// <summary>A material's sign stands over its amount, so that all nine have room side by side.</summary>
+    /// <summary>The style of a material's amount, which stands below its icon, so that all nine materials fit side by side.</summary>
     private static readonly TextStyle Amounts = TextStyles.NameS with { LineHeight = 17 };
     private double mPaidUntil;
 
@@ -76,7 +76,7 @@ public class UIPurchaseButton : UIElement
         if (Clock.Frame % 30 == 0 && mTransaction?.byNow != null) Refresh();
     }
 
-    /// <summary>Call <c>Setup</c> when the button is shown again, because it doesn't follow changes while it is hidden.</summary>
+    /// <summary>Stops updating the price while the button is hidden. Call <c>Setup</c> when it is shown again.</summary>
     protected override void OnDeactivate()
     {
         if (!Game.IsActive()) return;

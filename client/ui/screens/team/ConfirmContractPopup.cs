@@ -26,7 +26,7 @@ public class ConfirmContractPopup : UIDialogBox
         Input.Focus = purchaseButton.button;
     }
 
-    /// <summary>The dialog stays open until the caller closes it with the backend's answer.</summary>
+    /// <summary>Leaves the dialog open. The caller closes it when the backend has replied.</summary>
     private void OnPurchaseButton()
     {
         Wait(true);

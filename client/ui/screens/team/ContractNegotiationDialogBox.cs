@@ -1,7 +1,8 @@
 using Career;
 
 /// <summary>
-/// Shows how a driver answers an offer: he considers it, a bar rises towards the mark from which he signs, and he accepts or refuses.
+/// Shows how a driver answers an offer: he considers it, a bar rises to the
+/// offer's value, and he accepts if it reaches the mark from which he signs.
 /// </summary>
 public class ContractNegotiationDialogBox : UIDialogBox
 {
@@ -133,7 +134,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
         else if (mState == State.NoDeal)
         {
             UIManager.instance.OnBackButton();
-            // The next talks with this driver begin anew.
+            // Clears the offers, so that the next talks with this driver start from the beginning.
             card.UpdateContractData(new() { DealPoint = 0, DealOffer = [] });
             TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, card, Hide);
             return;

@@ -457,7 +457,7 @@ public sealed class OfferGauge : UIElement
         (Offer, _deal) = (offer, deal);
         _mark.SetLocalisedText(deal > 0 ? Texts.SignsFromHere : Texts.SignsAnyOffer);
 
-        // The words stand on the side of the mark that has room for them.
+        // Puts the text on the side of the mark that has more room.
         var (after, at) = (deal < 50, deal / 100);
         _mark.Horizontal = after ? Align.Start : Align.End;
         new Placed(_mark.Node).Share(after ? at : 0, 0, after ? 1 : at, 0, Words, Words / 2);

@@ -36,7 +36,7 @@ public class DriverCompensationDialogBox : UIDialogBox
 
     private void OnParticlesFinished()
     {
-        // The countdown to his race may have closed it meanwhile.
+        // Does nothing if the dialog was closed meanwhile, for example by the countdown to the player's race.
         if (!IsActive()) return;
         Hide();
         TeamNews.About(Career.SourceEnum.Source.DriverRemoved, null);

@@ -352,7 +352,7 @@ public class DriverDetialsScreenModifiers : UIElement
             if ((int)MathF.Round(trait.GetBonusValue(StatsTraitBonus.OfDriverStat(stat))) is var value and not 0) AddEntry(trait.name, value, stat);
     }
 
-    /// <summary>Count stands for all skills at once.</summary>
+    /// <summary>All skills at once, for which <c>Count</c> stands, and then each skill.</summary>
     private static readonly DriverStat[] AllThenEach =
         [DriverStat.Count, DriverStat.Overtaking, DriverStat.Defending, DriverStat.Qualifying, DriverStat.Race, DriverStat.Smoothness, DriverStat.Starts];
 
@@ -371,11 +371,11 @@ public class DriverDetialsScreenModifiers : UIElement
             if (bonuses.GetBonus(bonus) is > 0 and var value) yield return (role, sign * value, stat);
     }
 
-    /// <summary>All that changes one skill of the car's driver, in one line.</summary>
+    /// <summary>Everything that changes one skill of the car's driver, as one line of text.</summary>
     public static string Of(Car car, DriverStat stat) =>
         string.Join(", ", ChangesOf(car, DriverStat.Count).Concat(ChangesOf(car, stat)).Select(change => $"{Localisation.TextOf(change.Name)} {change.Value:+0;-0}"));
 
-    /// <summary>All that changes the skills of the car's driver, one line each: first what changes all of them, then skill by skill.</summary>
+    /// <summary>Everything that changes the skills of the car's driver: first what changes all skills, then skill by skill.</summary>
     public static string Of(Car car) =>
         string.Join('\n', AllThenEach.Select(stat => (Stat: stat, Changes: ChangesOf(car, stat).ToArray()))
             .Where(block => block.Changes.Length > 0)
@@ -415,7 +415,7 @@ public class DriverDetailsScreenModifierEntry : UIElement
         }).Fill();
     }
 
-    /// <param name="driver_stat">Count stands for all skills at once.</param>
+    /// <param name="driver_stat">The skill that is changed; <c>Count</c> if all skills are.</param>
     public void Setup(string modifier_loc_id, int value, DriverStat driver_stat)
     {
         modifier.SetLocalisedText(modifier_loc_id);

@@ -11,8 +11,8 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private const int Skills = (int)DriverStats.Count;
 
     /// <summary>
-    /// While this step of the tutorial is one of the next ones, a level
-    /// is free, and the player can't close the dialog without taking it.
+    /// While this tutorial step is among the next <c>StepsAhead</c> ones, the driver's
+    /// new level is free, and the player can't close the dialog without taking it.
     /// </summary>
     private const int tutorialStepId = 320200485, StepsAhead = 10;
 

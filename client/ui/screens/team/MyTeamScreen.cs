@@ -134,7 +134,7 @@ public class MyTeamScreen : UIScreen, IHasMode
         strategyTile.SetActive(UIStrategy.AreOpen);
         strategyTile.Setup("flag", Theme.Hex("D9B98A"), Texts.Strategy,
             string.Join(", ", Enumerable.Range(0, Team.CAR_COUNT).Select(car => game.player.team.GetCar(car).strategy?.data?.trait?.name).OfType<string>().Distinct().Select(name => Localisation.Localise(name))));
-        // A driver who refuses to sign says so on his card. The button is for the others, and says what they want.
+        // Shows the button only for drivers who would sign again. The card of a driver who refuses says so.
         var talks = new[] { game.player.team.driver1, game.player.team.driver2 }.Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
         renewButton.SetActive(talks.Length > 0);
         renewButton.Label.SetLocalisedText(Array.Exists(talks, driver => driver!.willRenewContract) ? Texts.RenewContract : Texts.ContractTalks);

@@ -35,7 +35,7 @@ public class RenewContractDialogBox : UIDialogBox
             driverEntries[car].Setup(driver, this);
             if (driverEntries[car].renewButton.Node.ActiveSelf) lengths.Add(driver.contractLength);
         }
-        // Each signs for as long as the last time, so two may sign for different lengths.
+        // Shows the new contracts' length only if it is the same for both drivers, because each one renews for as long as last time.
         driverContractDescriptionText.SetActive(lengths.Count == 1);
         driverContractDescriptionText.SetLocalisedText(Texts.NewContractLength, lengths.FirstOrDefault());
         ShowReady();

@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>Lets the player choose which of his drivers a new one replaces. If he leaves without signing, the new driver is angry.</summary>
+/// <summary>
+/// Lets the player choose which of his drivers a new one replaces. If the
+/// player leaves the page without signing, the new driver gets angry.
+/// </summary>
 public class ReplaceStaffScreen : UIScreen
 {
     private const int FirstSigningStepsAhead = 5;
@@ -233,7 +236,8 @@ public class UIReplaceDriver : UIElement
     }
 
     /// <summary>
-    /// Without another driver, arrows mark the skills that traits change, as on other pages. With one, figures show the difference.
+    /// Shows the driver's skills. If there is another driver, numbers show the difference
+    /// from his skills; otherwise, arrows mark the skills that traits change, as on other pages.
     /// </summary>
     private void ShowSkills(DriverInventoryItem card, DriverInventoryItem? other)
     {

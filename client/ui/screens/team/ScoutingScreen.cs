@@ -111,7 +111,7 @@ public class ScoutingScreen : UIScreen
     }
 }
 
-/// <summary>A column's head. A click sorts by it, another one in the opposite order.</summary>
+/// <summary>A column's header. A click sorts the list by this column, another click reverses the order.</summary>
 public class UIScoutingScreenTableSort : UIElement
 {
     public Toggle toggle;
@@ -177,7 +177,10 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
         row.toggle.SetQuietly(item == _selected);
     }
 
-    /// <summary>The player may have opened this page by a click at this place, so the row below the mouse isn't selected until it moves.</summary>
+    /// <summary>
+    /// Doesn't select the row below the mouse until the mouse moves, because
+    /// it may only be there since the click that has opened this page.
+    /// </summary>
     public override void OnScreenEnter()
     {
         base.OnScreenEnter();
@@ -217,7 +220,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     }
 }
 
-/// <summary>One driver who could be signed, and how things stand with him.</summary>
+/// <summary>One driver in the list, and whether the player can negotiate with him now.</summary>
 public class UIDriverSearchEntry : UIElement
 {
     public Toggle toggle;

@@ -85,7 +85,7 @@ public class SponsorsScreen : UIScreen
         mTurn.SetLocalisedText(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, tiers), tiers);
     }
 
-    /// <summary>Stores the sponsors' new state from the backend's answer, and updates the page.</summary>
+    /// <summary>Stores the sponsors' new state from the backend's reply, and updates the page.</summary>
     public static void Keep(SponsorPlayerData sponsorData)
     {
         Game.instance.userDataManager.SetSponsorData(sponsorData);
@@ -207,7 +207,7 @@ public class SponsorObjectiveWidget : UIElement
         collectBtn.Interactable = true;
         mWaits.SetActive(inState == State.InProgress);
 
-        // As long as no sponsor has been chosen, a text stands in place of his board.
+        // As long as no sponsor has been chosen, shows a text instead of his board.
         var asks = inState == State.Ready;
         mBoard.SetActive(!asks);
         mSign.SetActive(asks);
@@ -266,7 +266,7 @@ public class SponsorObjectiveWidget : UIElement
         }, onFailed, blocksInput: true);
 }
 
-/// <summary>A sponsor's board, as it stands along the circuits.</summary>
+/// <summary>A sponsor's advertising board, as it is seen along the circuits.</summary>
 public sealed class SponsorBoard : CachedGraphic
 {
     /// <summary>The sponsor's number; -1 if there is no sponsor yet.</summary>
@@ -286,7 +286,7 @@ public sealed class SponsorBoard : CachedGraphic
     }
 }
 
-/// <summary>One of the two offers.</summary>
+/// <summary>One of the two sponsors between which the player can choose.</summary>
 public class SponsorSelectOption : UIElement
 {
     public Label cashReward, paddockReward, hoursText;

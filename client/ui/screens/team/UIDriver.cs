@@ -11,7 +11,7 @@ public class UIDriver : Component
         rarity, overall, contractRacesRemaining, wontSignDetailsText;
     public Flag flag;
 
-    /// <summary>The driver's picture in four forms. A page sets the one for which it has room.</summary>
+    /// <summary>The driver's largest picture. A page with less room uses <see cref="portrait"/> or <see cref="head"/> instead.</summary>
     public PersonLook person;
     public HeadPicture head;
     public FieldGraphic sky;
@@ -38,7 +38,7 @@ public class UIDriver : Component
     public string? driverID => mDriver?.itemId;
 
     /// <summary>The driver as the subject of a whole page: face, rating and name.</summary>
-    /// <param name="below">Room left at the foot for what the page adds.</param>
+    /// <param name="below">The height that stays free at the bottom for what the page adds.</param>
     public void LayOutSubject(Ui subject, float below = 0)
     {
         subject.Put("Person", out person).BottomLeft(-54, -8, 590, 590);

@@ -11,7 +11,7 @@ public class UIEngineer : Component
     public Flag flag;
     public Node contractExpired;
     public Label[] stats = [];
-    /// <summary>By how much he is better or worse than another engineer: overall, then skill by skill.</summary>
+    /// <summary>The differences from another engineer: in the rating, then in each skill.</summary>
     public Label[] gains = [];
     public HeadPicture head;
     public PlateGraphic ovrBackground;

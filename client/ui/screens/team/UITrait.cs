@@ -35,7 +35,7 @@ public class UITrait : UIElement
         }, 4, Align.End).As(out upgradeChanceObject);
     }, 2);
 
-    /// <param name="inLevel">Counted from 1.</param>
+    /// <param name="inLevel">The trait's level, counted from 1.</param>
     /// <param name="next_driver_level">The driver's next level; below 0 if the trait can't improve.</param>
     public virtual void Setup(BaseTrait inTrait, int inLevel, int next_driver_level)
     {

@@ -5,7 +5,7 @@ using SkiaSharp;
 /// <summary>The first thing that a new player sees: a car that could be his, and another one.</summary>
 public class TutorialChooseCarScreen : UIScreen
 {
-    /// <summary>How long the car takes for one full turn.</summary>
+    /// <summary>How many seconds the car takes for one full turn.</summary>
     private const float TurnSeconds = .9f;
 
     private static readonly int[] liverySelection = [39, 149], vehicleSelection = [0, 5], startingLiveries = [86, 14, 159, 167];
@@ -76,7 +76,7 @@ public class TutorialChooseCarScreen : UIScreen
         }
         stage.Open(Livery(mCurrentOption));
         ShowCurrentLivery();
-        // Other teams have other cars, which are needed for the first race after this page.
+        // Loads the cars of the other teams, because the first race after this page needs them.
         FrontendCarDisplay.PreloadVehicles();
     }
 
