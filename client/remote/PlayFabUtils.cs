@@ -99,7 +99,7 @@ public static class PlayFabUtils
         {
             blocksInput = false;
             (onError ?? OnErrorCallback)(error);
-        }, resends: request is PurchaseItemRequest || onError == null, inTurn: request is PurchaseItemRequest or LinkProfileRequest);
+        }, resends: request is PurchaseItemRequest || onError == null, inTurn: request is PurchaseItemRequest or LinkProfileRequest or UnlinkIdentityRequest);
     }
 
     private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request, bool inTurn = true)

@@ -194,7 +194,8 @@ public sealed partial class PlayFabAccountManager
 
     private void LogOut()
     {
-        PlayFabUtils.FlushQueuedRequests(inOrder: false);
+        // If the key has to be unlinked, that happens in turn after the waiting changes, and its reply ends the session.
+        PlayFabUtils.FlushQueuedRequests(inOrder: SignInService.Current.OpensOnce);
         if (SignInService.Current.OpensOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Leave(), blocksInput: true);
         else Leave();
     }

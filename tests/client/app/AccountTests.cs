@@ -113,6 +113,22 @@ public sealed class AccountTests : IDisposable
         RunUntil(game, () => written);
     }
 
+    [Fact]
+    public void Whoever_signs_out_keeps_what_he_has_just_chosen()
+    {
+        using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"));
+        using var service = new Backend.BackendService(server, 0);
+        using var game = new StartedGame(Path.Combine(_folder, "first"), new() { Backend = service.Address });
+        RunUntil(game, () => StartedGame.Screen == "HomeScreen");
+        var (player, isSecured) = (UIGame.Current.PlayerId, false);
+        PlayFabUtils.SendRequest(new Career.MakeRecoveryKeyRequest(), _ => isSecured = true);
+        RunUntil(game, () => isSecured);
+        for (var i = 1; i <= 10; i++) Game.instance.userDataManager.SetHideTeamInfo(i % 2 == 0);
+        App.instance.playfabAccountManager.LogOutFacebookAccount();
+        RunUntil(game, () => UIGame.Current.PlayerId != player);
+        Assert.True(server.RunAs(player, call => call.Player.GetFlag("HideTeamInfo")));
+    }
+
     private static void Recover(StartedGame game, string key)
     {
         Services.Current.Preferences.ShowRecoverAccount();
