@@ -4,7 +4,9 @@ using Career;
 
 namespace Tests;
 
-/// <summary>A player's account: his name, picture and recovery key, and what stays when he begins a new career.</summary>
+/// <summary>
+/// A player's account: his name, profile picture and recovery key, and what remains when he begins a new career.
+/// </summary>
 public class AccountTests
 {
     private static string Picture(int width, int height, int length = 200)
@@ -33,8 +35,8 @@ public class AccountTests
         career.Call(server => server.ResetProgress());
         Assert.Equal((true, false), (career.Data<bool>("FriendsLinked"), career.Data<bool>("ShowFacebookPicture")));
 
-        // Without the player's consent his picture is hidden, whether he withdraws
-        // it or it gets lost: earlier versions forgot it when he began a new career.
+        // Without the player's consent, his profile picture is hidden. He may have withdrawn it,
+        // or it may be missing, because earlier versions deleted it when he began a new career.
         foreach (var end in (Action[])[() => career.SendRequest(new LinkProfileRequest(false)), Forget])
         {
             career.SendRequest(new LinkProfileRequest(true, small));

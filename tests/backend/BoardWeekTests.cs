@@ -32,7 +32,7 @@ public class BoardWeekTests
         career.ChangeRecord(call => Assert.Equal((500, 0), (call.Player.Statistics["PrizeMoneySilver"], call.Player.Statistics["PrizeMoneyBronze"])));
     }
 
-    /// <summary>A team that changes its league is on another leaderboard afterwards, one that doesn't stays on the same.</summary>
+    /// <summary>A team that changes its league moves to another leaderboard; otherwise it stays on the same one.</summary>
     [Fact]
     public void A_week_pays_once_in_every_league_whether_a_team_leaves_it_or_stays()
     {

@@ -206,12 +206,13 @@ public class CareerFileTests
         }
         career.Damage(damage);
 
-        // There are more restarts than copies, because each restart may replace one.
+        // Restarts more often than there are copies, because each restart may replace one.
         for (var i = 0; i < 4; i++)
         {
             career.Restart();
             Assert.Equal(i < 2 ? 1 : null, career.Login.RestoredHours);
-            // After the first login, the game doesn't confirm that it has received the answer, so the next login reports the repair again.
+            // After the first login, the game doesn't confirm that it has
+            // received the reply, so the next login reports the repair again.
             if (i > 0) career.Call(server => server.Player_LoggedIn(new()));
             Assert.False(career.Login.NewlyCreated);
             Assert.Equal((money, 1), (career.Money, career.SendRequest(new GetStatisticsRequest(["Races"])).Statistics.Single().Value));

@@ -6,8 +6,9 @@ using Career;
 namespace Tests;
 
 /// <summary>
-/// Finds references in the content to things that don't exist, and texts that nothing shows. Places are written as
-/// <c>file path[].to.value</c>. Several fields of an entry, joined by +, make one name; * stands for any property.
+/// Finds references in the content to things that don't exist, and texts that nothing
+/// shows. Values are found by paths such as <c>file path[].to.value</c>. Several
+/// fields of an entry, joined by +, make one name; * stands for any property.
 /// </summary>
 public sealed partial class ContentLint(string root)
 {

@@ -284,7 +284,8 @@ public class StorageTests
     public void A_call_that_is_sent_again_happens_once()
     {
         using var career = new TestCareer();
-        // The driver's patience ends with this refusal. If the call were carried out twice, the second answer would be another one.
+        // The driver's patience ends with this refusal. If the call
+        // were carried out twice, the second reply would be different.
         career.ChangeRecord(call => call.Driver(NewAccount.Drivers[0]).State.Patience = 1);
         foreach (var call in new Action<IServerFunctions>[]
         {
@@ -303,7 +304,7 @@ public class StorageTests
     public void Answers_that_are_kept_for_a_repeat_take_little_room_and_not_for_long()
     {
         using var career = new TestCareer();
-        // These calls change nothing, so their answers aren't kept.
+        // These calls change nothing, so their replies aren't stored.
         for (var i = 0; i < 50; i++) Ask(server => server.GDPR_ExportAccount(), $"export{i}");
         Assert.Equal(0, career.Query("SELECT count(*) FROM replies"));
 

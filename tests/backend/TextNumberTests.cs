@@ -27,8 +27,8 @@ public class TextNumberTests
         Assert.Equal([keys[2], keys[0]], others[1..]);
         Assert.DoesNotContain(others[0], keys);
 
-        // The number of a removed text isn't given away, not even two rewrites later. A reworded text is
-        // recognised by its translations and keeps its number, but never gets one that is still in use.
+        // The key of a removed text is never given to another text, not even two versions later. A reworded
+        // text is recognised by its translations and keeps its key, but never gets a key that is still in use.
         var (third, last) = Write(second, Brakes, "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Engine.Replace("Engine", "Power unit"));
         Assert.Equal((others[2], others[1]), (last[0], last[2]));
         Assert.DoesNotContain(last[1], (string[])[.. keys, .. others]);

@@ -81,7 +81,7 @@ public class SoundTests : IDisposable
     [Fact]
     public void What_starts_right_after_a_stop_goes_on_only_when_it_is_the_same_take()
     {
-        // A sound that is silent after its first tenth of a second.
+        // This sound is silent after its first tenth of a second.
         var samples = new float[SoundClip.Rate * 2];
         Tone(0.1f).Copy().CopyTo(samples, 0);
         var piece = new SoundClip("piece", samples);

@@ -9,8 +9,8 @@ using Server = MatchServer.MatchServer;
 namespace Tests;
 
 /// <summary>
-/// Friends' rooms on the match server. The test's players only speak the
-/// network protocol, so they can also send messages that no game would.
+/// Friends' lobbies on the match server. The test's players only speak the network protocol, so they can also send
+/// messages that no game would.
 /// </summary>
 public sealed class LobbyTests : IDisposable
 {
@@ -139,13 +139,13 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(1, ReadRecord(host.Id, call => call.Player.Statistics["Races"]));
         Assert.Equal(guest.Id, Assert.Single(ReadRecord(host.Id, call => new FriendFunctions(call).Friends_GetFriendsData())).PlayfabID);
 
-        // The room keeps a place for a player who isn't back from the race yet.
+        // The lobby keeps a place for a player who isn't back from the race yet.
         host.Guest.ReturnToRoom();
         RunUntil(() => host.Room.state == GroupState.Lobby && host.Room.slots[1] is { status: GroupSlotStatus.PlayerReserved, isReady: false });
         guest.Guest.ReturnToRoom();
         RunUntil(() => host.Room.slots[1].status == GroupSlotStatus.Player);
 
-        // A friend can be invited twice into the same room. The invitations have different IDs.
+        // A friend can be invited twice into the same lobby. The invitations have different IDs.
         var invitations = new HashSet<long>();
         for (var i = 0; i < 2; i++)
         {
@@ -204,7 +204,9 @@ public sealed class LobbyTests : IDisposable
         }
     }
 
-    /// <summary>The room decides whether there is a safety car, even in a tier whose championship races have none.</summary>
+    /// <summary>
+    /// The lobby's options decide whether there is a safety car, even in a tier whose championship races have none.
+    /// </summary>
     [Theory]
     [InlineData(1, true)]
     [InlineData(1, false)]
@@ -282,7 +284,7 @@ public sealed class LobbyTests : IDisposable
         RunSeconds(61);
         Assert.Equal(RSPJoinGroupStatus.Success, Join(guesser, code));
 
-        // A player can't invite strangers, nor friends into a room that he isn't in.
+        // A player can't invite strangers, nor friends into a lobby that he isn't in.
         Assert.Throws<RefusedException>(() => ReadRecord(host.Id, call => Invite(call, guest.Id, code)));
         Assert.Equal(RSPJoinGroupStatus.Failed_PlayfabError, Join(Enter("beginner", series: 0), code));
         Assert.Empty(_notes);
@@ -301,7 +303,7 @@ public sealed class LobbyTests : IDisposable
         var (code, room) = (host.Guest.Room.Code, host.Guest.Room.Id);
         Friend[] guests = [.. Enumerable.Range(0, 8).Select(i => Enter($"guest{i}"))];
         foreach (var guest in guests) Join(guest, code);
-        // Two players try to join the room, which has one free place.
+        // Two players try to join the lobby, which has one free place.
         var (one, two) = (Enter("one"), Enter("two"));
         SendMessage(one, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
         SendMessage(two, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
@@ -322,7 +324,7 @@ public sealed class LobbyTests : IDisposable
         RunUntil(() => guests[0].Room.state == GroupState.Queue);
         SendMessage(host, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
         RunUntil(() => guests[0].Room.slots[0].playfabID == guests[0].Id);
-        // All members but one leave the room, so the race is called off.
+        // All members but one leave the lobby, so the race is called off.
         foreach (var friend in _friends.Where(friend => friend != guests[0])) SendMessage(friend, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
         RunUntil(() => guests[0].Room.state == GroupState.Lobby);
 

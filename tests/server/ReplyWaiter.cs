@@ -3,8 +3,9 @@ using ServiceTool;
 namespace Tests;
 
 /// <summary>
-/// Slows down tests that move the clock themselves while a player is waiting for the server's answer. Otherwise whole races
-/// would pass on a busy machine before a datagram arrives. Stops waiting after some frames, because the server may be gone.
+/// Slows down tests that move the clock themselves while a player is waiting for the server's reply. Otherwise whole
+/// races would pass on a busy machine before a datagram arrives. Stops waiting after some frames, because the server
+/// may be gone.
 /// </summary>
 public sealed class ReplyWaiter
 {

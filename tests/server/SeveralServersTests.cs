@@ -118,7 +118,7 @@ public sealed class SeveralServersTests : IDisposable
         var others = people.Where(person => person != lost).ToArray();
         Assert.Equal(2, others.Select(person => person.Direct(_machines[2].Backend).ServerDns).Distinct().Count());
         Assert.All(others, person => Assert.Equal("false", person.Call(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund())));
-        // They can't enter a friends' room on another server, because that would take them out of their match.
+        // They can't enter a friends' lobby on another server, because that would take them out of their match.
         Assert.All(others, person => Assert.Null(_machines[2].Backend.Matches.EnterLobby(person.Id, "room")));
         RunUntil(() => _clients.Count(client => client.CurrentStage == ProtocolClient.Stage.Home) == 3);
         Assert.Empty(_notes);

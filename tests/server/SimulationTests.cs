@@ -119,7 +119,10 @@ public class SimulationTests
         void Call(short number, short vehicle = 7) => SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = vehicle, changeTyre = true, tyreOption = 2 }, 3);
     }
 
-    /// <summary>When the pit order arrives, in laps after the last moment for it. That moment is near the end of the second of three laps.</summary>
+    /// <summary>
+    /// Sends a pit order at this many laps after the last moment for it, which is near the end of the second of three
+    /// laps.
+    /// </summary>
     [Theory]
     [InlineData(-.9f, true)]
     [InlineData(-.05f, true)]

@@ -122,7 +122,7 @@ public class DrivingTests
         AIPitPlan.Stint Stint(int lap) => new() { tyre = car.setup.tyreSet, lapToPitOn = lap };
     }
 
-    /// <summary>Tested on a circuit with corners that are slower than the speed limit.</summary>
+    /// <summary>Uses a circuit with corners that are slower than the speed limit.</summary>
     [Fact]
     public void A_virtual_safety_car_makes_no_lap_faster()
     {

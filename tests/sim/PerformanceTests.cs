@@ -90,7 +90,7 @@ public class PerformanceTests
         }
     }
 
-    /// <summary>Tested with cars from a beginner's to those of the highest tier.</summary>
+    /// <summary>The cars range from a beginner's to those of the highest tier.</summary>
     [Theory]
     [InlineData(Circuit.ECircuit.Tondela, 0.1f, 0)]
     [InlineData(Circuit.ECircuit.Monaco, 0.1f, 0)]

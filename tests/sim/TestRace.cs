@@ -12,8 +12,8 @@ internal sealed class TestRace : IDisposable
 
     /// <param name="players">The number of teams, counted from the first, that are controlled by players and wait for orders. The computer controls the others.</param>
     /// <param name="traits">Race traits as JSON, which replace the authored ones.</param>
-    /// <param name="edit">Called for each team, with its number, to change it.</param>
-    /// <param name="room">The options of the room, if friends race each other.</param>
+    /// <param name="edit">Called with the number and the race statistics of each team, so that a test can change them.</param>
+    /// <param name="room">The options of the lobby, if friends race each other.</param>
     public TestRace(
         RaceSetup? setup = null, int players = 0, int seed = 1, string? traits = null, Action<int, TeamRaceStats>? edit = null, PWFLobbyOptions? room = null)
     {

@@ -5,8 +5,8 @@ using Circuit = VLTShared.Circuit;
 namespace CareerTool;
 
 /// <summary>
-/// Events, which are held for some days only. Every week has another one,
-/// in the order of this list, unless the operator has published one.
+/// Generates the events, which last for a few days each. Every week there is a
+/// different one, in the order of this list, unless the operator has published one.
 /// </summary>
 public static class EventTables
 {
@@ -25,7 +25,10 @@ public static class EventTables
         Team(223, ["DL124"], ["DL130"], "ML1", "MR1"), Team(225, ["DL127"], ["DL123"], "MR2", "ML2"), Team(226, ["DL128"], ["DL126"], "ML4", "MR4"),
     ];
 
-    /// <summary>The other teams in a race with a lent one. Together there are as many as a race has teams, and no driver is in two of them.</summary>
+    /// <summary>
+    /// The other teams in the races of events with lent teams. With
+    /// <see cref="Guests"/> they fill the grid, and no driver is in two teams.
+    /// </summary>
     private static readonly EventSelectTeamData[] Opponents =
     [
         Team(221, ["DL132"], ["DE115"], "ML7", "MR7"), Team(222, ["DL131"], ["DE111"], "ML4", "MR2"), Team(224, ["DL129"], ["DE106"], "ML1", "MR5"),
@@ -123,7 +126,9 @@ public static class EventTables
 
     private static EventRewardItem Look(EventRewardType type, int id) => new() { type = type, value = $"{id}" };
 
-    /// <summary>The rewards for an event's points. With two or three races a day, a player reaches the last one.</summary>
+    /// <summary>
+    /// The rewards for an event's points. A player who drives two or three races a day reaches the last reward.
+    /// </summary>
     private static EventLadderRewardData Steps(int id, int motto, int livery) => new()
     {
         id = id, levels =

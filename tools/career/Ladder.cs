@@ -31,9 +31,10 @@ public static class Ladder
     ];
 
     /// <summary>
-    /// For each series, the performance of its weakest car and of the strongest that can be built there, and how many seconds a
-    /// lap lie between them. Performance beyond these limits has no effect, so players would pay for nothing. In the last series
-    /// parts can be improved for ever: its wide range is worth twice the seconds, otherwise each part would bring too little.
+    /// For each series: the performance of its weakest car and of the strongest car that can
+    /// be built there, and how many seconds a lap lie between them. Performance beyond these
+    /// limits has no effect. In the last series, parts can be improved without end. Its range
+    /// is wide, so it is worth twice the seconds; otherwise each part would bring too little.
     /// </summary>
     private static readonly (int Weakest, int Strongest, int Seconds)[] PerformanceRanges =
         [(190, 210, 1), (202, 225, 1), (209, 258, 1), (244, 339, 1), (319, 380, 1), (362, 441, 1), (400, 613, 2)];
@@ -119,7 +120,10 @@ public static class Ladder
         return rules;
     }
 
-    /// <summary>The same as the rule sets "Early" and "Standard", with which races are balanced.</summary>
+    /// <summary>
+    /// Creates the rules of ordinary races. Without reversed grids, they
+    /// must equal the simulation's rule sets "Early" and "Standard".
+    /// </summary>
     private static ChampionshipRulesetData Rules(int id, bool grown, bool reverse) => new()
     {
         id = id, pitting = true, hqBonuses = true, safetyCar = grown ? 7 : -1, qualifying = reverse ? 11 : 10,

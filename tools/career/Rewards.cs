@@ -203,9 +203,9 @@ public static class Rewards
     }
 
     /// <summary>
-    /// The steps in which players develop their own engine: nine columns of two, one for speed
-    /// and one for something else. Each of four weeks has its own tree. All are worth the same
-    /// in the end, but differ in modes, traits and the days on which the engine gains most.
+    /// The upgrades of the engine that players develop themselves: nine columns of two upgrades, one
+    /// for speed and one for something else. Each of four weeks has its own tree. All trees are worth
+    /// the same in the end, but differ in modes, traits and the days on which the engine gains most.
     /// </summary>
     public static (CustomEngineTechTree[] Trees, CustomEngineBonus[] Nodes) CustomEngine()
     {
@@ -261,7 +261,10 @@ public static class Rewards
         }
     }
 
-    /// <summary>The tournament shop: all offers, and the stores of short and long weeks, each with three of the offers and a livery.</summary>
+    /// <summary>
+    /// The tournament shop: all its offers, and what is sold in the half that changes every week (<c>Short</c>)
+    /// and in the half that changes every two weeks (<c>Long</c>): three offers and a livery each time.
+    /// </summary>
     public static (TournamentStoreEntryCosts[] Offers, TournamentStoreEntry[] Short, TournamentStoreEntry[] Long) TournamentShop()
     {
         var offers = new List<TournamentStoreEntryCosts>();

@@ -21,8 +21,8 @@ public sealed partial class TextSheet(string sheet, string written)
     public string Name(string text) => Add(text, text, text, text, text, text, text);
 
     /// <summary>
-    /// Returns a temporary key, which <see cref="Finish"/> replaces: which older
-    /// text has become which new one is only known once all texts have been added.
+    /// Returns a temporary key, which <see cref="Finish"/> replaces with the final one. Only
+    /// after all texts have been added can it find out which earlier text each of them replaces.
     /// </summary>
     public string Add(string english, string french, string italian, string german, string spanish, string brasilian, string russian)
     {
@@ -67,9 +67,9 @@ public sealed partial class TextSheet(string sheet, string written)
     private static partial Regex StandIn();
 
     /// <summary>
-    /// The final key for each temporary one. A text keeps its old key as long as its English, its name
-    /// or most of its translations are the same. A new text gets a random number, not the next free one:
-    /// that may have belonged to a deleted text, or be given to another text in somebody else's copy.
+    /// The final key for each temporary one. A text keeps its old key as long as its English, its name or most
+    /// of its translations are the same. A new text gets a random number. The next free number may have belonged
+    /// to a deleted text, or may be given to a different text in another developer's copy of the project.
     /// </summary>
     private Dictionary<string, string> OwnKeys()
     {

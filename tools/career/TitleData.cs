@@ -113,9 +113,10 @@ public static class TitleData
     }
 
     /// <summary>
-    /// The nine rivals of the first guided race, then those of the second: the same teams, a little quicker.
-    /// A newcomer starts in the middle of them. If he stops when he is told to, he reaches the podium; if he
-    /// stops late, the two slow teams keep him from being last. <c>./sim tutorial</c> shows how often.
+    /// The nine opponents in the first guided race, followed by those in the second: the
+    /// same teams, a little faster. A new player starts in the middle of the grid. If he
+    /// stops when the game tells him to, he reaches the podium; if he stops late, the
+    /// two slow teams keep him from being last. <c>./sim tutorial</c> shows how often.
     /// </summary>
     private static object[] TutorialTeams(BalanceDataAsset cards)
     {

@@ -106,7 +106,7 @@ public sealed class TraitTables
             StatsTrait(texts, $"DS{number}", bonuses, name, effect, "clock", data => data.DUR = minutes, negative ? true : null);
     }
 
-    /// <summary>The numbers of the strategy families. Two of them are in every first deck.</summary>
+    /// <summary>The numbers of the strategy families. Every new team has a card from each of the first two.</summary>
     public static readonly int[] StrategyFamilies = [4, 20, 1, 2, 3, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14];
 
     public static string StrategyTrait(int family, int strength) => $"MR{family + 100 * strength}";

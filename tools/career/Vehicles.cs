@@ -28,7 +28,7 @@ public static class Vehicles
         new(9, "Merrow 64", "Retro", "retroliverydata", [65, 66, 67, 68, 69]),
     ];
 
-    /// <summary>The liveries' designs, names, three colours and gloss. Each car has five of them.</summary>
+    /// <summary>The designs of ordinary liveries with their names, colours and surfaces. Each car has five of them.</summary>
     private static readonly (string Design, string Name, string Colours, float Smooth, float SecondSmooth, float Metal)[] Looks =
     [
         ("Sweep", "First Light", "#138A84 #F2EDE2 #FF7A33", 0.86f, 0.86f, 0), ("Split", "Harbour Mist", "#2F62EA #F4EFE6 #FFD33D", 0.6f, 0.9f, 0),
@@ -40,8 +40,9 @@ public static class Vehicles
     ];
 
     /// <summary>
-    /// The indices of a car's liveries in <see cref="Looks"/>: old and new designs in turn,
-    /// different from those of the next car. The first car has the designs that every player knows.
+    /// The indices of a car's five liveries in <see cref="Looks"/>. The first
+    /// car has the first half of the designs. On the other cars, designs from
+    /// both halves alternate, and neighbouring cars have different selections.
     /// </summary>
     private static int[] LooksOf(Car car)
     {
@@ -59,7 +60,9 @@ public static class Vehicles
         (182, 0, "Raven", "Bolt", "#15161C #3A3D4A #8A7BFF"), (183, 0, "Night Heron", "Halo", "#1B2A3A #0E0F14 #6FD3FF"), (184, 0, "Soot and Ember", "Sweep", "#1E1B1D #FF5A1F #55565F"),
     ];
 
-    /// <summary>More liveries for the two cars that everybody begins with, so that the shop has something for each player every day.</summary>
+    /// <summary>
+    /// More liveries for the two cars that every player has, so that the shop always has something for new players.
+    /// </summary>
     private static readonly SpecialLivery[] ForBeginners =
     [
         (185, 0, "Copper Kettle", "Heritage", "#C8703A #23262E #F4E3C8"), (189, 5, "Brass Band", "Split", "#D9A441 #7A1F2B #F6EFE3"),
@@ -105,8 +108,8 @@ public static class Vehicles
     private static readonly int[] SpecialPrices = [20, 25, 30, 35, 40];
 
     /// <summary>
-    /// Replaces a design's first colour on all cars but the first, with
-    /// a different colour for each car, so that no two cars look alike.
+    /// The colours that replace a design's first colour on all cars but the first. For
+    /// the same design, each car gets a different one, so that no two cars look alike.
     /// </summary>
     private static readonly string[] Accents =
         ["#FF7A33", "#FFC94D", "#EF6FA6", "#4CC3E6", "#B9743A", "#38E0C8", "#F45353", "#9BD36A", "#C77BFF", "#5B8FD9", "#F2C14E", "#E5E9F2"];

@@ -8,11 +8,14 @@ using VLTShared;
 
 namespace ServiceTool;
 
-/// <summary>Attacks a service on this machine in many ways at once. Honest players at the same IP address must not notice.</summary>
+/// <summary>
+/// Attacks a service on this machine in many ways at once.
+/// Honest players at the same IP address must not be disturbed.
+/// </summary>
 public sealed class AttackTest : IDisposable
 {
     /// <param name="Refused">How often the service refused a call by an honest player, so that he had to repeat it.</param>
-    /// <param name="Slowest">In milliseconds: one answer in a hundred took honest players longer than this. <c>Middle</c> is the median.</param>
+    /// <param name="Slowest">Milliseconds a call, on average over a race. One race in a hundred was slower. <c>Middle</c> is the median.</param>
     public sealed record Report(int Attacks, int Races, int Refused, double Middle, double Slowest, List<string> Faults);
 
     private const int HonestPlayers = 5;
@@ -107,8 +110,8 @@ public sealed class AttackTest : IDisposable
             var after = await player.Ask(new GetInventoryRequest());
             if (race.RewardsResult.Rewards!.MN != after.VirtualCurrency["MN"]) ReportFault($"The purse holds {after.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
             if (before.Inventory.Count > after.Inventory.Count) ReportFault("Cards are gone.");
-            // Real players don't race more often than this. The service must answer so
-            // many calls from each player, whatever else comes from his IP address.
+            // Waits for half a second, because real players don't race more often. The service must
+            // answer this many calls from each player, whatever other requests come from his IP address.
             await Task.Delay(_pause + TimeSpan.FromMilliseconds(500));
         }
     }
@@ -140,7 +143,8 @@ public sealed class AttackTest : IDisposable
         var ticket = (await _hostileClient.Send(new LoginRequest("the-parrot"), null)).Ticket;
         var call = FunctionCall.Of(server => server.Retention_ClaimFreeReward()).AsRequest($"{random.NextBits()}");
         var answers = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _hostileClient.Send(call, ticket)));
-        // Only answers that paid the reward are counted, because a call that came too early may be repeated, and succeed then.
+        // Counts only replies that paid the reward, because a call
+        // that came too early may be repeated, and succeed then.
         if (answers.Select(answer => answer.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) ReportFault("A replayed call was paid twice.");
     }
 

@@ -6,8 +6,8 @@ using VLTShared;
 namespace ServiceTool;
 
 /// <summary>
-/// Simulates many days of a service as fast as the machine can. Every day all players race, the
-/// service is killed once, during the race or after it, and the database is away for a minute,
+/// Simulates many days of a service as fast as the machine can. Every day all players race, and the
+/// service is killed once, during the race or after it. The database is also unavailable for a minute,
 /// or a page of its file is damaged. The players' careers then show whether anything was lost.
 /// </summary>
 public sealed class EnduranceTest : IDisposable

@@ -18,7 +18,7 @@ public sealed class HostileClient : IDisposable
     private readonly List<byte[]> _recorded = [];
     private volatile bool _isOver;
 
-    /// <param name="pay">Pays for a race that the enemy can disturb, and returns his ID and ticket; null as long as there is none.</param>
+    /// <param name="pay">Pays for the attacker's next race, and returns his player ID and ticket; returns null if he can't race yet.</param>
     public HostileClient(MatchServer.MatchServer server, Func<(string Id, string Ticket)?> pay)
     {
         (_server, _pay) = (server, pay);

@@ -4,8 +4,8 @@ using System.Security.Cryptography;
 namespace ServiceTool;
 
 /// <summary>
-/// Match servers all use the same port, so each gets its own address on
-/// this machine. It is random, so that runs at the same time don't meet.
+/// Chooses an address on this machine for a match server, because all match servers use the same
+/// port. It is random, so that tests that run at the same time don't choose the same address.
 /// </summary>
 public static class LoopbackAddress
 {

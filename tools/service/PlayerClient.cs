@@ -15,8 +15,8 @@ public static class ReplyExtensions
 }
 
 /// <summary>
-/// Plays on a service without a game. Repeats calls without an answer under the same ID until there is
-/// one, as the game does. If several services share a database, each call goes to the next of them.
+/// Plays on a service without starting a game. Like the game, it repeats unanswered calls with the same
+/// ID until there is a reply. If several services share a database, each call goes to the next of them.
 /// </summary>
 public sealed class PlayerClient(string device, params ServiceClient[] services)
 {

@@ -62,7 +62,7 @@ public sealed class ProtocolClient : IDisposable
     public int LongestDatagram { get; private set; }
     public MSG_Update_RegularState? LatestState { get; private set; }
 
-    /// <summary>Whether the player is waiting for an answer that must arrive, because his connection loses nothing.</summary>
+    /// <summary>Whether the player is waiting for a reply that must arrive, because his connection loses nothing.</summary>
     public bool IsAwaitingReply => _line == new NetworkFaults() && (_isPinging || CurrentStage is Stage.Greeting or Stage.LoggingIn or Stage.Joining);
 
     /// <summary>Called for every message that arrives, before the player reacts to it.</summary>
@@ -119,7 +119,7 @@ public sealed class ProtocolClient : IDisposable
         Send(now, new ClientPacket(ClientPacketType.NetworkMessage, packet).toBytes());
     }
 
-    // ---- The line ----
+    // ---- The connection ----
 
     public void Send(double now, byte[] bytes)
     {
@@ -205,8 +205,8 @@ public sealed class ProtocolClient : IDisposable
             case MessageType.GROUP_response_GroupData: Room = Room with { Data = packet.ReadBody<RSPGroupData>() }; break;
             case MessageType.GROUP_response_Kicked or MessageType.GROUP_response_Banned: Room = (0, "", null); break;
             case MessageType.AUTH_response_Error: EnterStage(Stage.Lost); break;
-            // Answers to pings from the last race may still arrive in this one, so
-            // the player only gives up after the third answer that he has no match.
+            // Replies to pings from the last race may still arrive in this one, so
+            // the player only gives up after the third reply that he has no match.
             case MessageType.MATCH_response_NoMatchFound when CurrentStage is Stage.Loading or Stage.Setup or Stage.Racing:
                 if (++_denials == 3) EnterStage(Stage.Lost);
                 break;

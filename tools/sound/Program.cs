@@ -57,7 +57,7 @@ int Render(string folder, string part)
         var file = Path.Combine(folder, sound.Name + ".wav");
         File.WriteAllBytes(file + ".new", SoundClip.ToWav(sound.Render()));
         File.Move(file + ".new", file, overwrite: true);
-        // Otherwise the next piece would take as much memory again before this one's is freed.
+        // Frees the memory of this piece of music, otherwise the next piece would need as much in addition.
         if (music.Contains(sound.Name)) GC.Collect();
     }
     if (part.Length == 0) File.WriteAllText(stamp, made);

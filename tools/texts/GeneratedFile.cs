@@ -1,7 +1,7 @@
 /// <summary>
-/// A file that the build makes from the content. Time stamps don't tell whether it is still up to
-/// date: a sheet may be restored with its old one, or change while it is read. So the content is built
-/// each time, and the file is only written if it differs, so that nothing else has to be built again.
+/// Writes a file that the build generates from the content, but only if it differs from the existing
+/// one, so that nothing else has to be built again. Time stamps can't show whether the file is up to
+/// date, because a text sheet may be restored with its old time stamp, or change while it is read.
 /// </summary>
 public static class GeneratedFile
 {

@@ -59,8 +59,8 @@ public sealed class AccountTests : IDisposable
 
         Assert.Equal(alone, Alone("second"));
 
-        // At the first start with a service, a player with a window is asked whether he already has
-        // a team, even if he has played alone before. The same key also works on a third machine.
+        // At the first start with a service, a game with a window asks whether the player already has a
+        // team, even if he has played without a service before. The same key also works on a third machine.
         Alone("third");
         using (var game = new StartedGame(Path.Combine(_folder, "third"), new() { Backend = service.Address, HasWindow = true, FirstSteps = true }))
         {
@@ -151,7 +151,10 @@ public sealed class AccountTests : IDisposable
         game.World.RunFrames(10);
     }
 
-    /// <summary>Runs frames until the condition holds. The answers take real time, however fast the frames pass.</summary>
+    /// <summary>
+    /// Runs frames until the condition holds. Replies take real
+    /// time, however fast the frames pass, so the limit is a minute.
+    /// </summary>
     private static void RunUntil(StartedGame game, Func<bool> condition)
     {
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();

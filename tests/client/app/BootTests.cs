@@ -3,7 +3,7 @@ using Engine;
 
 namespace Tests;
 
-/// <summary>The whole game with its backend, started on a profile of its own. A logged error fails the test.</summary>
+/// <summary>The whole game with its backend, started with a separate profile. A logged error fails the test.</summary>
 public sealed class StartedGame : IDisposable
 {
     private readonly List<string> _errors = [];
@@ -44,7 +44,7 @@ public sealed class StartedGame : IDisposable
         World.RunFrames(40);
     }
 
-    /// <summary>Lets the machine sleep. The game hears of that only when it wakes.</summary>
+    /// <summary>Lets the machine sleep. The game only notices this when the machine wakes.</summary>
     public void Sleep(double minutes)
     {
         Services.Current.Clock.Move(TimeSpan.FromMinutes(minutes));
@@ -213,7 +213,8 @@ public sealed class BootTests : IDisposable
     }
 
     /// <summary>
-    /// If game and service have different versions, nothing is stored in the career, so that the earlier version can still open it.
+    /// If the game and the service have different versions, nothing is
+    /// stored in the career, so that the earlier version can still open it.
     /// </summary>
     [Theory]
     [InlineData("2020.1.0", Texts.ServiceIsOlder)]
@@ -397,7 +398,7 @@ public sealed class BootTests : IDisposable
         using var back = new Backend.BackendService(server, port);
         Pass(() => answered && !notice.IsActive());
 
-        // Runs frames until the condition holds. The answers take real time, however fast the frames pass.
+        // Runs frames until the condition holds. Replies take real time, however fast the frames pass.
         void Pass(Func<bool> condition)
         {
             var stopwatch = System.Diagnostics.Stopwatch.StartNew();
@@ -430,7 +431,10 @@ public sealed class BootTests : IDisposable
         Assert.True(game.World.RunUntil(() => Game.IsActiveAndComplete() && StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
     }
 
-    /// <summary>A restart must stop pages that are opening, and ignore late answers. Otherwise they would affect the new game.</summary>
+    /// <summary>
+    /// A restart must stop pages that are opening, and ignore
+    /// late replies. Otherwise they would affect the new game.
+    /// </summary>
     [Theory]
     [InlineData(5, UIManager.ScreenTransition.Fade)]
     [InlineData(0, UIManager.ScreenTransition.None)]
@@ -449,7 +453,8 @@ public sealed class BootTests : IDisposable
         UIManager.instance.ChangeScreenFull(UIScreenType.StoreScreen, transition, 1);
         game.World.RunFrames(Math.Max(0, frames));
         if (frames >= 0) App.instance.RestartGame(false, true);
-        // From here on, the backend's answers aren't delayed any more, otherwise the next login would overtake the purchase.
+        // From here on, the backend's replies aren't delayed any
+        // more, otherwise the next login would overtake the purchase.
         FaultyBackend.Repair();
         Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState));
         Assert.Equal(nameof(TitleLoadingScreen), StartedGame.Screen);
@@ -531,7 +536,9 @@ public sealed class BootTests : IDisposable
         Assert.True(game.World.RunUntil(() => asked > 1, 900));
     }
 
-    /// <summary>Carries out the first request of a kind, but loses the answer.</summary>
+    /// <summary>
+    /// Carries out the first request of a kind, but loses the reply, and reports that the service is unavailable.
+    /// </summary>
     private sealed class LostAnswer(IGameBackend backend, Type kind) : IGameBackend
     {
         private bool _isLost;

@@ -3,7 +3,10 @@ using Engine;
 
 namespace Tests;
 
-/// <summary>How the game calls the backend: in order, not too often, and without answers that were meant for an earlier game.</summary>
+/// <summary>
+/// How the game calls the backend: in order, not too often, and
+/// without handling replies that were meant for an earlier game.
+/// </summary>
 public sealed class CallTests : IDisposable
 {
     private readonly World _world = new();
@@ -37,7 +40,8 @@ public sealed class CallTests : IDisposable
         Call("low", PlayFabUtils.Priority.Low);
         Call("8");
         Call("high", PlayFabUtils.Priority.High);
-        // The game sends a call only when the previous one was answered, because a later call could otherwise overtake it.
+        // The game sends a call only after the reply to the previous
+        // one, because a later call could otherwise overtake it.
         Assert.Equal(["1"], _backend.Heard);
         _backend.Update();
         Assert.Equal(["1", "2", "3", "4", "5", "6", "7", "high"], _backend.Heard);
@@ -59,7 +63,7 @@ public sealed class CallTests : IDisposable
         PlayFabUtils.FlushQueuedRequests();
         Assert.Equal(["1"], _backend.Heard);
         if (isAnswered) _backend.Update();
-        // An answer may never come.
+        // A reply may never come.
         else _world.Frame(1.1f);
         Assert.Equal(isAnswered, PlayFabUtils.Finish());
         Assert.Equal(Enumerable.Range(1, 9).Select(i => $"{i}"), _backend.Heard);

@@ -2,7 +2,9 @@ using Career;
 
 namespace Tests;
 
-/// <summary>Excludes these tests from running in parallel, because they compare the memory in use.</summary>
+/// <summary>
+/// Tests in this collection never run in parallel with other tests, because they measure the memory in use.
+/// </summary>
 [CollectionDefinition("Alone", DisableParallelization = true)]
 public sealed class NotParallel;
 

@@ -5,7 +5,7 @@ using Harbrook.TallyhornEvents;
 
 namespace Tests;
 
-/// <summary>Which usage events are recorded about the player, tested in the whole game with its backend.</summary>
+/// <summary>Tests which usage events are recorded about the player, in the whole game with its backend.</summary>
 public sealed class UsageTests : IDisposable
 {
     private readonly string _profile = Directory.CreateTempSubdirectory("undercut-usage-").FullName;
@@ -14,7 +14,9 @@ public sealed class UsageTests : IDisposable
 
     private static T QueryStorage<T>(Func<ISession, T> question) => ((EmbeddedBackend)Services.Current.Backend!).Server.Storage.Transaction(question);
     private static List<KeptEvent> StoredEvents => QueryStorage(EventCollector.All);
-    /// <summary>Whether the event library reports on itself. It sends only a random share of these events.</summary>
+    /// <summary>
+    /// Whether the event is about the event library itself. The library sends only a random share of such events.
+    /// </summary>
     private static bool IsMeasurement(KeptEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
     /// <summary>Whether this is one of the copies that the backend gets of all events.</summary>
     private static bool IsCopy(KeptEvent entry) => entry.Type.StartsWith("log ");
@@ -58,7 +60,7 @@ public sealed class UsageTests : IDisposable
         Assert.Equal(0, QueryStorage(session => session.Query("SELECT count(*) FROM event_sources", row => row.GetInt32(0))[0]));
         Assert.False(Preferences.Has(PreferenceKeys.UsageSource) || Preferences.Has(PreferenceKeys.UsageForget) || KeepsFile);
 
-        // The installation's ID for events is in no file any more, not even in copies or in what a database has deleted.
+        // No file contains the installation's ID any more, not even a backup or the unused part of a database file.
         game.Dispose();
         Assert.DoesNotContain(Directory.GetFiles(_profile, "*", SearchOption.AllDirectories), file => File.ReadAllText(file, System.Text.Encoding.Latin1).Contains(source));
     }
@@ -100,7 +102,8 @@ public sealed class UsageTests : IDisposable
     }
 
     /// <summary>
-    /// A stand-in for the server that collects usage events. It gives the answer that the test has set, and stores what it receives.
+    /// A stand-in for the server that collects usage events. It replies with the status that the test has set, and
+    /// stores what it receives.
     /// </summary>
     private sealed class Collector : HttpMessageHandler
     {
@@ -139,7 +142,7 @@ public sealed class UsageTests : IDisposable
         Assert.Contains($"\"session_length\":{(waiting == 25 ? 0 : 20)}}}", collector.Bodies[1]);
     }
 
-    /// <summary>A collector that always gives the same answer.</summary>
+    /// <summary>A stand-in for the server that collects usage events. It always sends the same reply.</summary>
     private sealed class FixedReplyHandler(string answer) : HttpMessageHandler
     {
         protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken) =>

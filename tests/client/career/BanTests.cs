@@ -3,7 +3,7 @@ using Career;
 
 namespace Tests;
 
-/// <summary>How a game that stays open learns of the governing body's bans.</summary>
+/// <summary>How a game that is left open learns which strategies the governing body bans.</summary>
 public class BanTests : TestRun
 {
     [Fact]

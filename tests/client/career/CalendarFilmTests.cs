@@ -2,7 +2,10 @@ using VLTShared;
 
 namespace Tests.CareerPages;
 
-/// <summary>Plays scripts from tests/films in which days, weeks and season passes end in the whole game. No message may appear twice.</summary>
+/// <summary>
+/// Runs the whole game through the end of days, weeks and season passes, with scripts from tests/films. No message
+/// may appear twice.
+/// </summary>
 public class CalendarFilmTests
 {
     [Theory]

@@ -54,7 +54,10 @@ public class CareerPageTests : InterfaceTest
             Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)!.Name);
     }
 
-    /// <summary>Nobody can enter a race in the last seconds before its start. All buttons for it say so until the race has started.</summary>
+    /// <summary>
+    /// Nobody can enter a race in the last seconds before its start. Until the race has started, all buttons for
+    /// entering it say so.
+    /// </summary>
     [Theory]
     [InlineData(GameModes.Championship, UIScreenType.CalendarScreen, "Enter Race")]
     [InlineData(GameModes.Exhibition, UIScreenType.ExhibitionRaceScreen, "Enter Race")]
@@ -337,7 +340,7 @@ public class CareerPageTests : InterfaceTest
 
         IEnumerable<bool> Selectable() => page.osaList.Rows.OrderBy(row => row.Key).Select(row => row.Value.selectButton.Node.Active);
 
-        // In the next week another strategy is banned, even if the page is still open.
+        // In the next week, another strategy is banned. The page shows this even if it has stayed open.
         Services.Current.Clock.Move(TimeSpan.FromDays(7));
         Assert.True(RunUntil(() =>
         {

@@ -3,7 +3,7 @@ using Career;
 
 namespace Tests;
 
-/// <summary>The game is killed at some moment after the player has pressed Collect.</summary>
+/// <summary>Rewards are paid exactly once, even if the game is killed just after the player has pressed Collect.</summary>
 public class CollectionTests
 {
     private static global::Game Game => RaceRun.Game;

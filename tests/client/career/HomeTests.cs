@@ -11,8 +11,8 @@ public class HomeTests : InterfaceTest
     private const int TournamentTier = 4;
 
     /// <summary>
-    /// The last value lists the entries: career and friends if they are open,
-    /// events and tournament if they are shown. A + means that those are open, too.
+    /// The last value lists the races that the home screen offers: career and friends if they are open, events and
+    /// tournament if they are shown. A + means that these are open, too.
     /// </summary>
     [Theory]
     [InlineData(0, false, GameModes.Championship, false, false, "career events")]

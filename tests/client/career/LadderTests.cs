@@ -10,7 +10,7 @@ public class LadderTests
     private static UIManager UI => UIManager.instance;
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
-    /// <summary>Changes the stored account. The running game only learns of it when it starts again.</summary>
+    /// <summary>Changes the stored account. The running game only sees the change after a restart.</summary>
     private static void ChangeRecord(Action<ServerCall> change) =>
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
 
@@ -117,7 +117,7 @@ public class LadderTests
         queue.PayForRace(GameModes.Championship, () => queue.Enter(GameModes.Championship));
         run.RunUntil(() => queue.isInQueue);
 
-        // A player who opens the tournament's shop then is told once why he can't buy anything.
+        // A player who opens the tournament's shop while he is queued for a race is told once why he can't buy anything.
         UI.ChangeScreen(UIScreenType.MastersStoreScreen);
         var notice = UI.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()!;
         run.RunUntil(notice.IsActive);

@@ -167,7 +167,9 @@ public class PageContentTests : InterfaceTest
         Assert.True(RunUntil(() => fetched > before));
     }
 
-    /// <summary>Only these answers get lost. The connection itself stays, so the game doesn't notice an outage.</summary>
+    /// <summary>
+    /// Only the replies with leaderboards get lost. The connection stays open, so the game doesn't notice an outage.
+    /// </summary>
     [Fact]
     public void An_answer_that_gets_lost_leaves_no_board_empty()
     {

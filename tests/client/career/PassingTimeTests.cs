@@ -4,7 +4,7 @@ using Tests.Interface;
 
 namespace Tests.CareerPages;
 
-/// <summary>Open pages when a day, a week, an offer or a piece of work ends.</summary>
+/// <summary>How open pages react when a day, a week, an offer or a piece of work ends.</summary>
 public class PassingTimeTests : InterfaceTest
 {
     private static VLTShared.GameClock Time => Services.Current.Clock;
@@ -27,7 +27,7 @@ public class PassingTimeTests : InterfaceTest
     }
 
     /// <summary>
-    /// The game asks again for the season pass if the answer was sent just
+    /// The game asks again for the season pass if the reply was sent just
     /// before the backend's daily reset, and still describes the old pass.
     /// </summary>
     [Fact]
@@ -355,7 +355,10 @@ public class PassingTimeTests : InterfaceTest
             (sponsor.tier, sponsor.sponsorID, sponsor.state, sponsor.raceComplete, sponsor.endTime) = (0, 1, SponsorState.InProgress, true, Calendar.Milliseconds(Time.UtcNow.AddMinutes(-1)));
     }
 
-    /// <summary>Pages count in whole seconds, and some players press the button as soon as it appears.</summary>
+    /// <summary>
+    /// Countdowns on pages use whole seconds. A player who presses the button as soon as it appears must still get
+    /// his money.
+    /// </summary>
     [Fact]
     public void Whoever_collects_in_the_very_moment_in_which_he_may_is_paid()
     {

@@ -71,7 +71,7 @@ public class ReturningPlayerTests : InterfaceTest
     }
 
     /// <summary>
-    /// Messages that arrive while the game waits for the backend are shown right after the answer.
+    /// Messages that arrive while the game waits for the backend are shown right after the reply.
     /// This happens when the player joins a championship, because press questions follow from it.
     /// </summary>
     [Fact]

@@ -65,7 +65,10 @@ public sealed class DisplayPartsTests : InterfaceTest
         Assert.Equal(Compound.Hard, plan.First);
     }
 
-    /// <summary>Soft tyres last one lap, hard ones the whole race. A pit stop costs 2 seconds, and is only worth it if it gains one more.</summary>
+    /// <summary>
+    /// Soft tyres last one lap, hard ones the whole race. A pit stop costs 2 seconds and must gain one more, and
+    /// three on top if it changes tyres that are only one lap old.
+    /// </summary>
     [Theory]
     [InlineData(2.5f, Compound.Hard, 2)]
     [InlineData(4, Compound.Soft, 1)]

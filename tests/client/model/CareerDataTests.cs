@@ -17,7 +17,7 @@ public class CareerDataTests : TestRun
         base.Dispose();
     }
 
-    /// <summary>Calls a server function and returns its answer.</summary>
+    /// <summary>Calls a server function and returns its reply.</summary>
     private T CallBackend<T>(Func<IServerFunctions, T> function) where T : class
     {
         T? answer = null;

@@ -15,9 +15,9 @@ public sealed class ConnectionTests : TestRun
     }
 
     [Theory]
-    [InlineData(0, 100, 110, 120)]    // too few answers for an average
+    [InlineData(0, 100, 110, 120)]    // too few replies for an average
     [InlineData(500, 500, 500, 500, 500)]
-    [InlineData(110, 100, 110, 120, 115, 900)]    // a single slow answer doesn't count
+    [InlineData(110, 100, 110, 120, 115, 900)]    // a single slow reply doesn't count
     public void It_goes_by_how_long_answers_usually_take(int expected, params int[] latencies)
     {
         foreach (var latency in latencies)
@@ -130,7 +130,9 @@ public sealed class ConnectionTests : TestRun
         public void OnClientLobbyReconnectCancelled() { }
     }
 
-    /// <summary>Packets may arrive out of order, so older messages about a room are ignored.</summary>
+    /// <summary>
+    /// Packets may arrive out of order, so a message about a lobby is ignored if a newer one has already arrived.
+    /// </summary>
     [Fact]
     public void What_a_room_says_late_calls_off_no_race_and_repeats_no_line()
     {

@@ -5,8 +5,8 @@ using VLTShared;
 namespace Tests;
 
 /// <summary>
-/// A game and its service in the same process. One of the two is killed
-/// at some moment, and the player must be able to go on afterwards.
+/// Runs a game and its service in the same process, and kills one of them at some moment. The player must be able to
+/// go on afterwards.
 /// </summary>
 public sealed class CrashRecoveryTests : IDisposable
 {

@@ -2,7 +2,7 @@ using System.Collections.Concurrent;
 
 namespace Tests;
 
-/// <summary>Two friends in a room. Each of them plays in a complete game.</summary>
+/// <summary>Two friends in a lobby. Each of them plays in a complete game.</summary>
 public class FriendsRaceTests
 {
     private static T Page<T>() where T : UIScreen => (T)UIManager.instance.currentScreen!;
@@ -27,7 +27,7 @@ public class FriendsRaceTests
             while (Volatile.Read(ref code).Length == 0) game.Frame();
             door.lobbyCode.Text = code;
         }
-        // Frames pass fast, but the network needs real time. So the game may give up before the server answers, and the button is pressed again.
+        // Frames pass fast, but the network needs real time. So the game may give up before the server replies, and the button is pressed again.
         while (UIManager.instance is { isChangingScreen: false, currentScreen: CreateLobbyScreen })
         {
             Press(game, isHost ? door.createLobbyButton : door.joinLobbyButton);
@@ -152,7 +152,9 @@ public class FriendsRaceTests
         run.CurrentScreen<LobbyScreen>();
     }
 
-    /// <summary>A player can leave a room while his address changes, as it does with many routers after each reconnection.</summary>
+    /// <summary>
+    /// A player can leave a lobby while his address changes, as it does with many routers after each reconnection.
+    /// </summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -167,7 +169,7 @@ public class FriendsRaceTests
         run.CurrentScreen<HomeScreen>();
         if (isDead)
         {
-            // The backend no longer has a room for the player, so the next start of his game wouldn't lead him back there.
+            // The backend no longer has a lobby for the player, so the next start of his game wouldn't lead him back there.
             run.RunUntil(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.MatchBackend.RoomOf(call.Player)) == "", 60);
             network.ForceStopClient(false);
             network.SetTarget(server.Address);
@@ -178,7 +180,7 @@ public class FriendsRaceTests
     [Fact]
     public void Whoever_is_ready_as_the_service_restarts_can_leave_a_room_that_is_gone()
     {
-        // With this seed, the room codes of the new server end with different letters from those of the old one.
+        // With this seed, the lobby codes of the new server end with different letters from those of the old one.
         using var run = new RaceRun(seed: 6, isSeasoned: true);
         OpenRoom(run);
         var before = Services.Current.EmbeddedMatchServer!;
@@ -196,7 +198,7 @@ public class FriendsRaceTests
 
     /// <summary>
     /// The host changes the race while the server can't be reached. When he is back in
-    /// the room, the page asks for its state, and the server may still send the old race.
+    /// the lobby, the page asks for its state, and the server may still send the old race.
     /// </summary>
     [Theory]
     [InlineData(false)]

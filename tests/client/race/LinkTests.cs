@@ -2,7 +2,7 @@ using Backend;
 
 namespace Tests;
 
-/// <summary>Links with which a player joins a friend's room.</summary>
+/// <summary>Links with which a player joins a friend's lobby.</summary>
 public class LinkTests
 {
     private static void Open(string code, string version) =>
@@ -16,7 +16,9 @@ public class LinkTests
         invitation.OnContinueButton();
     }
 
-    /// <summary>The text of the next notice. Other dialogs, such as the daily reward, are closed.</summary>
+    /// <summary>
+    /// Waits for the next message and returns its text. Other dialogs, such as the daily reward, are closed.
+    /// </summary>
     private static string Told(RaceRun run)
     {
         var dialogs = UIManager.instance.dialogBoxManager;
@@ -56,7 +58,9 @@ public class LinkTests
         run.RunUntil(() => news.IsNotificationInQueue(refund));
     }
 
-    /// <summary>Players may paste just the link, or the whole message around it, into the field for the room's code.</summary>
+    /// <summary>
+    /// Players may paste just the link, or the whole message around it, into the field for the lobby's code.
+    /// </summary>
     [Theory]
     [InlineData("{0}")]
     [InlineData("Race me!\n{0}\nTonight at eight")]
@@ -103,7 +107,7 @@ public class LinkTests
 
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => NewAccount.Season(call));
         App.instance.RestartGame(false, true);
-        // The link's room doesn't exist, so the player returns to the home screen.
+        // The link's lobby doesn't exist, so the player returns to the home screen.
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         run.CurrentScreen<HomeScreen>();
 
@@ -134,7 +138,7 @@ public class LinkTests
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         run.CurrentScreen<HomeScreen>();
 
-        // If the player is in a room of his own, a link to a room that doesn't exist leads him back into his own.
+        // If the player is in a lobby of his own, a link to a lobby that doesn't exist leads him back into his own.
         var room = OpenRoom();
         var invitations = PlayWithFriends.instance.invitesManager;
         foreach (var code in new[] { room, "ABCDEFGH" }) invitations.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = code, GameVersion = own }));
@@ -142,11 +146,11 @@ public class LinkTests
         Open("ABCDEFGH", own);
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
-        // While the game looks for the link's room, a message may arrive that the player was removed from a room.
+        // While the game looks for the link's lobby, a message may arrive that the player was removed from a lobby.
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.CurrentScreen<LobbyScreen>();
         run.RunUntil(() => run.CurrentScreen<LobbyScreen>().lobbyCode.Text == room, 60);
-        // Invitations into the room that the player is in are dropped.
+        // Invitations into the lobby that the player is in are dropped.
         Assert.Equal("ABCDEFGH", Assert.Single(invitations.GetQueue()).GroupUniqueCode);
         invitations.ClearQueue();
 
@@ -163,7 +167,7 @@ public class LinkTests
         told.Show(new(false), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby);
         Assert.Equal(Localisation.Localise(Texts.LobbyJoined), told.title.Text);
 
-        // A request that hasn't been sent yet in one room isn't sent in the next.
+        // A request that hasn't been sent yet in one lobby isn't sent in the next.
         var lobby = PlayWithFriends.instance.lobbyManager;
         lobby.actionManager.readyAction.Start(true);
         lobby.StopAll();
@@ -171,13 +175,13 @@ public class LinkTests
         Assert.False(lobby.actionManager.readyAction.IsRunning);
         lobby.Start();
 
-        // If a race never begins, the player returns to the room, and receives its messages again.
+        // If a race never begins, the player returns to the lobby, and receives its messages again.
         run.CurrentScreen<LobbyScreen>().RaceStarted();
         run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
         run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.Frontend), 3000);
         run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets, 60);
 
-        // While he is in a room, the player can't enter a race from home.
+        // While he is in a lobby, the player can't enter a race from home.
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         var home = run.CurrentScreen<HomeScreen>();
         for (var frame = 0; frame < 90; frame++) run.Frame();
@@ -185,13 +189,13 @@ public class LinkTests
         UIManager.instance.ChangeScreen(UIScreenType.LobbyScreen);
         run.CurrentScreen<LobbyScreen>();
 
-        // If a player gives up waiting for a room that he was disconnected from, the next start doesn't lead him back there.
+        // If a player gives up waiting for a lobby that he was disconnected from, the next start doesn't lead him back there.
         Assert.Equal(room, RoomKept());
         lobby.reconnectManager.Reconnect(lobby);
         UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyReconnectDialogBox>()!.OnBackButton();
         run.RunUntil(() => RoomKept().Length == 0, 60);
 
-        // The game stops looking for a room that has closed, and closes the dialogs that belong to it.
+        // The game stops looking for a lobby that has closed, and closes the dialogs that belong to it.
         run.CurrentScreen<HomeScreen>();
         OpenRoom();
         var dialogs = UIManager.instance.dialogBoxManager;
@@ -204,7 +208,7 @@ public class LinkTests
         notice.OnContinueButton();
         run.CurrentScreen<HomeScreen>();
 
-        // If the room is gone by the time its page has opened, the player comes back home.
+        // If the lobby is gone by the time its page has opened, the player comes back home.
         run.RunUntil(() => UIManager.instance.canChangeScreen);
         UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, .5f);
         run.CurrentScreen<LobbyScreen>();

@@ -168,7 +168,7 @@ public class LocalRaceTests
         run.ToPodium();
         var own = RaceRun.View.Cars.Where(car => car.IsPlayers).Select(car => car.Position).ToArray();
         var known = false;
-        // The podium page has already asked for the rewards, and may still be waiting for the answer.
+        // The podium page has already asked for the rewards, and may still be waiting for the reply.
         PostRaceRewards.TryAndProcessRaceResults();
         PostRaceRewards.WaitForRaceResults(() => known = true, () => Assert.Fail("The race was not judged."));
         run.RunUntil(() => known);

@@ -33,7 +33,7 @@ public class MatchRaceTests
         Assert.Equal((own[0], own[1]), (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
     }
 
-    /// <summary>Tested with electric cars, because they have two boosts more than others.</summary>
+    /// <summary>Uses electric cars, because they have two more boosts than others.</summary>
     [Fact]
     public void What_a_match_tells_of_its_cars_is_true()
     {
@@ -46,7 +46,7 @@ public class MatchRaceTests
         run.ToPodium(() => run.CheckShown(Invariants.Cars(RaceRun.View, race), 120));
     }
 
-    /// <summary>Tested on a drying track, with a strategy that lets the team see the weather further ahead.</summary>
+    /// <summary>Uses a drying track, and a strategy with which the team can see the weather further ahead.</summary>
     [Fact]
     public void Whoever_lets_the_clock_run_out_qualifies_on_the_tyres_that_stand_there()
     {
@@ -222,7 +222,7 @@ public class MatchRaceTests
             run.Frame();
             var step = (car.position - before).magnitude;
             before = car.position;
-            // After a wrong prediction, the safety car's position is corrected while a fade covers the picture.
+            // After a wrong prediction, the safety car's position is corrected while a fade covers the screen.
             if (frame > 30 && MultiplayerGame.instance.resyncFade.Cover < 1) (min, max) = (Math.Min(min, step), Math.Max(max, step));
         }
         // The safety car moves two metres per frame, and slightly more or less while it corrects a wrong prediction.
@@ -304,7 +304,9 @@ public class MatchRaceTests
         run.RunUntil(() => login.hasPlayerLoggedToServers, 30 * 30);
     }
 
-    /// <summary>This login to a match server is left over from a room that the player couldn't reach, and has left.</summary>
+    /// <summary>
+    /// An earlier login to a match server is still running, for a lobby that the player couldn't reach and has left.
+    /// </summary>
     [Fact]
     public void A_login_that_nobody_waits_for_any_more_keeps_nobody_from_his_race()
     {
@@ -463,7 +465,7 @@ public class MatchRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         Accept(VLTShared.GameModes.Championship);
-        // The player hasn't been told that the race is over, and follows a link into a friend's room.
+        // The player hasn't been told that the race is over, and follows a link into a friend's lobby.
         if (hasLeftIt) DeeplinkListener.JoinGroup("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
         else run.Restart();
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);

@@ -15,7 +15,7 @@ public class NetworkRaceTests
     private static global::RacingVehicle ShownCar(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
 
     /// <summary>Runs the simulated race, and lets the game show it from the updates that arrive.</summary>
-    /// <param name="isHeldUp">Whether updates that don't arrive come all at once afterwards; otherwise they are lost.</param>
+    /// <param name="isHeldUp">Whether updates that don't arrive in time arrive all at once afterwards; otherwise they are lost.</param>
     private static void Follow(Func<int, bool> isHeard, Func<int, bool> eachFrame, bool isHeldUp = false)
     {
         RaceRun.Session.raceOrders = null;
@@ -86,7 +86,7 @@ public class NetworkRaceTests
         }
     }
 
-    /// <summary>A car's lap and its position aren't reported at the same moment.</summary>
+    /// <summary>The match server doesn't report a car's lap and its position at the same moment.</summary>
     [Theory]
     [InlineData(100, 200, true)]
     [InlineData(61, 100, false)]
@@ -111,7 +111,10 @@ public class NetworkRaceTests
         Assert.True(isLapped);
     }
 
-    /// <summary>While no updates come, a car may be guessed past the line. It is then put back, and passes the line again.</summary>
+    /// <summary>
+    /// Without updates, the game may predict that a car has crossed the finish line. It then corrects the car's
+    /// position, and the car crosses the line again.
+    /// </summary>
     [Theory]
     [InlineData(280)]
     [InlineData(570)]

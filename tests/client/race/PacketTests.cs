@@ -2,7 +2,10 @@ using System.Net;
 
 namespace Tests;
 
-/// <summary>Anybody can send packets to a game that look like those of the match server.</summary>
+/// <summary>
+/// Invalid packets must be rejected, because anybody can send a game packets that look like those of the match
+/// server.
+/// </summary>
 public sealed class PacketTests
 {
     [Theory]

@@ -7,7 +7,9 @@ public class RaceCameraTests
 {
     private static SessionCameraController Camera => SessionCameraController.instance;
 
-    /// <summary>The position of the followed car in the camera's picture, and its distance from the camera.</summary>
+    /// <summary>
+    /// The position of the followed car on screen (X and Y from 0 to 1), and its distance from the camera (Z).
+    /// </summary>
     private static Vector3 CarInPicture => Camera.GetCamera().ToViewport(Camera.vehicle!.visualVehicle!.shownAt);
 
     private static void AssertFramed()

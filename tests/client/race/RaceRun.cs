@@ -2,7 +2,9 @@ using Engine;
 
 namespace Tests;
 
-/// <summary>The whole game on a fresh account, taken to a race on this machine. A logged error fails the test.</summary>
+/// <summary>
+/// Runs the whole game with a new account and takes it to a race on this machine. A logged error fails the test.
+/// </summary>
 public sealed class RaceRun : IDisposable
 {
     /// <summary>
@@ -55,7 +57,7 @@ public sealed class RaceRun : IDisposable
     /// The time until the next event for which the condition holds, up to
     /// noon on its Wednesday, so that the day doesn't end during the test.
     /// </summary>
-    /// <param name="from">By default, the running game's time.</param>
+    /// <param name="from">The time at which to begin the search. By default, the running game's time.</param>
     public static TimeSpan UntilEvent(Predicate<Career.EventChampionshipData> kind, DateTimeOffset? from = null)
     {
         var (events, now) = (new Career.CareerContent().Events, (from ?? Services.Current.Clock.GetUtcNow()).UtcDateTime);

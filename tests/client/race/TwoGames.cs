@@ -48,7 +48,7 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
     }
 
     /// <summary>The first game has the backend and the match server; the second joins it.</summary>
-    /// <param name="prepare">Runs in the first game, before anybody plays.</param>
+    /// <param name="prepare">Runs in the first game, before the script begins.</param>
     public void Play(Action prepare, Action<Player> script)
     {
         var failures = new List<Exception>();

@@ -118,7 +118,7 @@ public class DialogTests : InterfaceTest
     }
 
     /// <summary>
-    /// The dialog that blocks input during a request is closed before the answer is handled.
+    /// The dialog that blocks input during a request is closed before the reply is handled.
     /// Otherwise a tutorial step, for example, wouldn't open, because a dialog covers the page.
     /// </summary>
     [Fact]

@@ -3,7 +3,10 @@ using Engine;
 
 namespace Tests.Interface;
 
-/// <summary>Base class for tests of the interface, which runs with sample data and without a window. The tests run its frames one by one.</summary>
+/// <summary>
+/// Base class for tests of the interface. The interface runs with sample data and without a window, and the tests run
+/// its frames one by one.
+/// </summary>
 public abstract class InterfaceTest : IDisposable
 {
     protected readonly InterfaceRun Run = new(language: "English");

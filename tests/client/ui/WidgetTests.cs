@@ -19,7 +19,7 @@ public class WidgetTests : InterfaceTest
         Collect(tokens);
     }
 
-    /// <summary>Confirms a payment that the backend doesn't answer during the test.</summary>
+    /// <summary>Confirms a payment that the backend doesn't reply to during the test.</summary>
     private static void Pay(Transaction price)
     {
         Dialogs.GetDialog<FinanceDialogBox>()!.Show(price, static () => TalkingToPlayfabDialogBox.ShowWhile(static () => true));

@@ -59,7 +59,7 @@ public sealed partial class CareerRun
         _clock.Move(TimeSpan.FromMinutes(5));
     }
 
-    /// <summary>Buys the most expensive things that the stars are enough for.</summary>
+    /// <summary>Buys the most expensive items that the player can afford with the stars that he has won in events.</summary>
     private void SpendStars()
     {
         foreach (var item in SendRequest(new GetStoreItemsRequest(ShopRules.EventStore)).Store.OrderByDescending(item => item.VirtualCurrencyPrices["EC"]))

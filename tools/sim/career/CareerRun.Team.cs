@@ -30,8 +30,8 @@ public sealed partial class CareerRun
     }
 
     /// <summary>
-    /// After each race the game asks which part the engineer should repair.
-    /// Wise players name the one that gains most, the others skip the question.
+    /// After each race the game asks which part the engineer should repair. A player who
+    /// decides wisely names the part that gains most; otherwise he skips the question.
     /// </summary>
     private void Repair()
     {
@@ -227,7 +227,7 @@ public sealed partial class CareerRun
             var points = new int[6];
             for (var left = 6; left > 0; left--)
             {
-                // Wise players improve their driver's lowest skill first, the others any skill.
+                // A player who decides wisely improves his driver's lowest skill; otherwise he improves any skill.
                 var stat = _random.Next() >= _player.Wisdom ? _random.Next(6) : Enumerable.Range(0, 6).MinBy(i => _content.Driver(seat.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
                 points[stat]++;
             }

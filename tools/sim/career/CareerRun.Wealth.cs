@@ -6,8 +6,9 @@ namespace SimTool;
 public sealed partial class CareerRun
 {
     /// <summary>
-    /// Targets from tier 4 on: the player never has more money than <c>TooRich</c>
-    /// wins bring, and can always afford a useful purchase within <c>Reach</c> races.
+    /// Targets from tier 4 on: the player never has more money than <c>TooRich</c> wins
+    /// bring, and can always afford a useful purchase within <c>Reach</c> races. If he
+    /// has more than <c>Plenty</c> wins bring, he looks after his team after every race.
     /// </summary>
     private const int WatchedFrom = 3, TooRich = 15, Plenty = 10, Reach = 10;
 

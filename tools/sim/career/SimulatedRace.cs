@@ -16,7 +16,7 @@ public static class SimulatedRace
         return simulated.BuildResults();
     }
 
-    /// <summary>Prepares the same race without running it, for callers that want to watch it.</summary>
+    /// <summary>Prepares a race of a career without running it, for callers that need to follow what happens.</summary>
     public static HeadlessRace Prepare(CareerContent content, ChampionshipData championship, int race,
         List<PlayFabTeamStats.JsonEntry> teams, List<PlayfabQualifyingPlayerResult> grid, int seed)
     {

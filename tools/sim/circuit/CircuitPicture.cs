@@ -38,7 +38,7 @@ public sealed partial class CircuitPicture
         data.SaveTo(stream);
     }
 
-    /// <summary>Draws a whole sheet, with everything that a race needs to know about the circuit.</summary>
+    /// <summary>Draws the circuit on a whole page, with everything that a race needs to know about it.</summary>
     public void DrawSheet(SKCanvas canvas, int width, int height)
     {
         var map = new Map(Line(_track.centerLineSpline), SKRect.Create(80, 175, width - 160, height - 290));
@@ -53,7 +53,7 @@ public sealed partial class CircuitPicture
         DrawTitle(canvas, width, height, map);
     }
 
-    /// <summary>Draws a small picture, for a sheet with many layouts.</summary>
+    /// <summary>Draws a small map, for a page with many layouts.</summary>
     public void DrawCard(SKCanvas canvas, SKRect area)
     {
         var map = new Map(Line(_track.centerLineSpline), SKRect.Create(area.Left + 24, area.Top + 16, area.Width - 48, area.Height - 86));
@@ -89,8 +89,8 @@ public sealed partial class CircuitPicture
     }
 
     /// <summary>
-    /// The gate where the road is straight again. The corner itself ends earlier,
-    /// where cars accelerate, but the picture should show the whole bend.
+    /// The gate after a corner where the road is straight again. The simulation's corner
+    /// ends earlier, where cars accelerate, but the map should show the whole bend.
     /// </summary>
     private int EndOfBend(PathData.Corner corner)
     {
@@ -133,7 +133,8 @@ public sealed partial class CircuitPicture
         }
     }
 
-    // Whether a sector ends at this gate. The gate's type doesn't tell, because a gate in a corner has the corner's type.
+    // Whether a sector ends at this gate. The gate's type isn't
+    // enough, because a gate in a corner only has the corner's type.
     private bool IsSectorGate(int id) => id == (_track.gateCount + 1) / 3 || id == 2 * ((_track.gateCount + 1) / 3);
 
     private void DrawGrid(SKCanvas canvas, Map map)

@@ -32,7 +32,7 @@ public sealed partial class CircuitTimeCommand : ISimCommand
         return 0;
     }
 
-    /// <summary>The median time of all laps without stops and flags, in seconds.</summary>
+    /// <summary>The median time of the laps without pit stops and safety cars, in seconds; 0 if no lap was finished.</summary>
     private static float Measure(Circuit.ECircuit circuit, int layout)
     {
         var race = new HeadlessRace(new RaceSetup(circuit, layout) { Laps = 5 }, new(), seed: 1);

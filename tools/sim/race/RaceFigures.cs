@@ -43,7 +43,10 @@ public sealed class RaceFigures
 
     public string[] Plans { get; }
 
-    /// <summary>How often the second of two close cars pitted a lap before the first, and how often it was ahead afterwards.</summary>
+    /// <summary>
+    /// How often the car behind in a close pair pitted a lap before
+    /// the car ahead, and how often it was in front afterwards.
+    /// </summary>
     public (int Won, int All) StoppedBefore { get; private set; }
 
     public (int Won, int All) StoppedAfter { get; private set; }

@@ -42,7 +42,10 @@ public sealed record RaceMode(string Text, string RuleSet, string? Weather = nul
             return team;
         }));
 
-    /// <summary>In a race between two groups of teams, every team votes as soon as it may, for the first car on its list.</summary>
+    /// <summary>
+    /// For races between two groups of teams, in which teams vote: lets
+    /// every team vote as soon as it can, for the first car on its list.
+    /// </summary>
     public static void CastVotes(HeadlessRace race)
     {
         foreach (var vote in race.Session.raceDirector.teamModeDirector.votes)

@@ -70,7 +70,7 @@ public sealed class RaceRecorder
 
     public static string Name(RacingVehicle car) => $"{car.driver.GetTeam()!.playfabID} {car.carID + 1}";
 
-    /// <summary>Looks for new events in the race. Call after every frame.</summary>
+    /// <summary>Records new events in the race. Call after every frame.</summary>
     public void Look()
     {
         var session = _race.Session;

@@ -186,7 +186,7 @@ public sealed class FirstRaceFilm
         for (var id = 1; id < Cars; id++) Tyres(id, tyres(id));
     }
 
-    /// <summary>Seconds that one car is ahead of another.</summary>
+    /// <summary>How many seconds a car is ahead of another one; negative if it is behind.</summary>
     private float Lead(int id, int other) => Car(other).timer.gapToLeader - Car(id).timer.gapToLeader;
 
     /// <summary>Keeps the first three cars in their places.</summary>
@@ -224,7 +224,7 @@ public sealed class FirstRaceFilm
 
     private int GatesToPits(int id) => IsOnTrack(id) ? _race.Race.circuitScene.pitlaneEntryTrackPathID - (Car(id).pathController.GetPreviousGate()?.id ?? 0) : 0;
 
-    // ---- Filming ----
+    // ---- Recording ----
 
     public bool Shoot()
     {
@@ -273,7 +273,10 @@ public sealed class FirstRaceFilm
             (int)tyres.GetCompound(), (int)performance.fuel.engineMode, (int)performance.drivingStyleMode);
     }
 
-    /// <summary>The tyre condition that the film shows. The real one isn't shown, because it is changed to make the story happen.</summary>
+    /// <summary>
+    /// The tyre condition that the recording shows. The real condition
+    /// isn't shown, because it is changed to make the planned story happen.
+    /// </summary>
     private float Wear(RacingVehicle car)
     {
         const float aSecond = .0105f;

@@ -8,7 +8,10 @@ public sealed class GuidedRaceCommand : ISimCommand
 {
     private const string Own = "own";
 
-    /// <summary>The tyre conditions, from 0 to 1, at which a kind of player calls in his first and his second car.</summary>
+    /// <summary>
+    /// The tyre conditions, from 0 to 1, at which a kind of player calls
+    /// in his first and his second car; negative if he never does.
+    /// </summary>
     private sealed record Habit(string Name, float First, float Second, TyreOption Start = TyreOption.First);
 
     public string Name => "tutorial";
