@@ -19,7 +19,7 @@ public sealed class LivesCommand : ICommand
         Directory.CreateDirectory(folder);
         using var host = new World(new() { ContentFolder = ContentFolder.Root });
         var template = Path.Combine(folder, $"template-{Environment.ProcessId}");
-        RaceLife.Prepare(template, FirstDay);
+        TwoLives.Prepare(template, FirstDay);
         try
         {
             if (!int.TryParse(what, out var lives))
@@ -63,10 +63,10 @@ public sealed class LivesCommand : ICommand
             Copy(template, folder);
             // Without the multiplication, neighbouring seeds would give similar first numbers.
             var dice = new Random(seed * 48271 % 1_000_003);
-            using var life = new RaceLife(folder, seed, FirstDay.AddHours(1 + dice.Next(24 * 13)));
+            using var life = new TwoLives(folder, seed, FirstDay.AddHours(1 + dice.Next(24 * 13)));
             if (steps != null)
             {
-                var count = dice.Next(8, 50);
+                var count = dice.Next(10, 80);
                 for (var i = 0; i <= count; i++)
                 {
                     steps.Add(i == count ? "end" : i == 0 ? "home" : life.Next(dice));

@@ -35,10 +35,10 @@ public sealed class RaceLedger
     private Entry? _open;
     private bool _isNoticed;
 
-    public RaceLedger(StagedService service)
+    public RaceLedger(StagedService service, Line line)
     {
         _service = service;
-        service.Happened += (request, reply) => Look(request, reply);
+        line.Happened += Look;
     }
 
     public List<Entry> Races { get; } = [];
@@ -57,7 +57,9 @@ public sealed class RaceLedger
     private Record? Read() => Id.Length == 0 || _service.Careers is not { } careers ? null : careers.Storage.Transaction(session =>
     {
         var data = session.Query(Player, row => (row.GetString(0), row.GetString(1)), Id).ToDictionary(row => row.Item1, row => row.Item2);
-        return new Record(data.GetValueOrDefault("$fee"), data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
+        // A cancelled race of friends leaves an empty fee, which doesn't count.
+        var fee = data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends ? paid : null;
+        return new Record(fee, data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
             data.GetValueOrDefault("$unread") == "true", PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!.Money);
     });
 

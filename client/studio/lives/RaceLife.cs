@@ -6,33 +6,42 @@ using Career;
 /// </summary>
 public sealed class RaceLife : IDisposable
 {
-    private const string Elsewhere = "another-machine";
     private const float Frame = 1 / 30f;
 
     /// <summary>In frames: how long the game may stand still on the way home, and how long the whole way may take.</summary>
     private const int Stuck = 90 * 30, LongestWay = 15 * 60 * 30;
 
-    private static readonly string[] Kinds = ["championship", "championship", "exhibition", "exhibition", "exhibition", "event", "tournament", "friends"];
+    private static readonly string[] Kinds = ["championship", "championship", "exhibition", "exhibition", "event", "event", "tournament", "tournament", "friends", "friends", "friends"];
     private static readonly string[] Pages = [nameof(UIScreenType.HQScreen), nameof(UIScreenType.CalendarScreen), nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)];
 
     private readonly string _folder;
-    private readonly int _seed;
+    private readonly int _number, _seed;
     private readonly StagedService _service;
+    private readonly Line _line;
     private readonly RaceLedger _ledger;
     private readonly List<string> _errors = [];
     private readonly Dictionary<string, int> _pressed = [];
     private GameRun _game = null!;
-    private string _link = "";
+    private Services _run = null!;
+    private string _link = "", _kind = "";
     private (string What, int Since) _wrong;
     private int _frames;
+    private float _idle;
+    private bool _isIdle;
 
-    public RaceLife(string folder, int seed, DateTimeOffset now)
+    /// <param name="number">The player's number, counted from 0.</param>
+    public RaceLife(StagedService service, string folder, int seed, int number)
     {
-        (_folder, _seed) = (folder, seed);
-        _service = new(Path.Combine(folder, "service"), seed, now);
-        _ledger = new(_service);
+        (_service, _folder, _seed, _number) = (service, folder, seed + number, number);
+        _line = service.LineOf(number);
+        _ledger = new(_service, _line);
         Start();
     }
+
+    private string Elsewhere => $"another-machine-{_number}";
+
+    /// <summary>Whether the player gives up the races that he is in when he goes home.</summary>
+    private bool GivesUp => (_seed >> _number) % 2 == 0;
 
     private static World World => World.Current;
     private static UIManager UI => UIManager.instance;
@@ -42,36 +51,50 @@ public sealed class RaceLife : IDisposable
 
     public string Where => $"{(IsReady ? $"{UI.currentScreenName} {InvariantChecker.Names(Dialogs)}" : "")} {App.instance.stateManager.currentStateType} {State}";
 
-    /// <summary>Makes a career that can enter every kind of race. Each life begins with a copy of it.</summary>
-    public static void Prepare(string folder, DateTimeOffset now)
+    /// <summary>Brings the player's new career to where it can enter every kind of race, and closes the game.</summary>
+    public void Prepare()
     {
-        using var life = new RaceLife(folder, 1, now);
-        if (life.ComeHome() is { } fault) throw new InvalidDataException(fault);
+        if (ComeHome() is { } fault) throw new InvalidDataException(fault);
         var isLinked = false;
         PlayFabUtils.SendRequest(new LinkIdentityRequest(Elsewhere), _ => isLinked = true);
         World.RunUntil(() => isLinked);
         Film.GoToTier(5, call => Backend.RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
         World.RunFrames(60);
-        if (life.ComeHome() is { } second) throw new InvalidDataException(second);
-        life.Leave(isKilled: false);
+        if (ComeHome() is { } second) throw new InvalidDataException(second);
+        Leave(isKilled: false);
     }
 
     private void Start()
     {
-        _game = new(new() { Profile = Path.Combine(_folder, "game"), Seed = _seed, Language = "English", IsSeasoned = true, Connect = _service.Connect, ClockAhead = _service.Now - new GameClock().GetUtcNow() });
-        Services.Current.Clock.Hold(_service.Now);
+        _game = new(new() { Profile = Path.Combine(_folder, $"game-{_number}"), Seed = _seed, Language = "English", IsSeasoned = true, Connect = () => _service.Connect(_line), ClockAhead = _service.Now - new GameClock().GetUtcNow() });
+        _run = Services.Current;
+        _run.Clock.Hold(_service.Now);
         Log.Received += line =>
         {
             if (line.Level >= LogLevel.Error) _errors.Add(line.Text);
         };
         _game.World.Pace = seconds =>
         {
-            _service.Step(seconds);
+            if (!_isIdle) _service.Step(seconds);
             (Services.Current.SharedServer, Services.Current.SharedMatches) = (_service.Careers, _service.Matches);
             Follow();
             return seconds;
         };
         _game.World.FrameEnded += See;
+    }
+
+    /// <summary>Makes this player's game the one that runs on this thread.</summary>
+    public void Act() => (World.Current, Services.Current) = (_game.World, _run);
+
+    /// <summary>Runs the player's game while another player acts.</summary>
+    public void Idle(float seconds)
+    {
+        Act();
+        var frame = IsRacing ? 3 * Frame : Frame;
+        if ((_idle += seconds) < frame - .001f) return;
+        (_idle, _isIdle) = (0, true);
+        World.Frame(frame);
+        _isIdle = false;
     }
 
     /// <summary>Sets the game's clock to the service's time.</summary>
@@ -93,6 +116,9 @@ public sealed class RaceLife : IDisposable
         _frames++;
         _ledger.Id = MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } id ? id : _ledger.Id;
         _ledger.See();
+        if (IsReady && UI.currentScreen is LobbyScreen { lobbyCode.Text: { Length: > 0 } code }) _link = ShareWrapper.LobbyLink(DeeplinkListener.LinkPrefix, code, PlayFabUtils.GetClientFullVersion());
+        Queue = State == EGameState.Frontend && Game.instance.raceQueueManager.isInQueue ? _kind : null;
+        Room = State == EGameState.Frontend && PlayWithFriends.IsPlayerInLobby() ? _link : null;
         if (_frames % 15 == 0) Compare();
     }
 
@@ -100,7 +126,7 @@ public sealed class RaceLife : IDisposable
     private void Compare()
     {
         var what = "";
-        if (_service is { IsUp: true, Post: Post.Good, Network: { IsTroubled: false } } && State is >= EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState)
+        if (_service.IsUp && _line is { Post: Post.Good, Network.IsTroubled: false } && State is >= EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState)
         {
             var seen = Game.instance.sessionManager.GetMatchUniqueIDString();
             if (_ledger.Races.Find(race => race.Match == seen) is { HasLeft: true }) what = "He is back in a race that he has given up";
@@ -111,6 +137,7 @@ public sealed class RaceLife : IDisposable
     }
 
     public string Told => string.Join(", ", _ledger.Races);
+    public IEnumerable<string> Matches => _ledger.Races.Select(race => race.Match).Where(match => match.Length > 0).Distinct();
 
     /// <summary>An error of the game, a race that didn't end properly, or a complaint of the service; null if nothing is wrong.</summary>
     public string? Fault => _errors.FirstOrDefault() ?? _ledger.Fault ?? _service.Notes.Find(note => note.Contains("unexpected error") || note.Contains("couldn't be started") || note.Contains("couldn't be finished"));
@@ -134,15 +161,15 @@ public sealed class RaceLife : IDisposable
             case "retire": Retire(); break;
             case "slot": GoToSlot(); break;
             case "drive": Drive(Number(1)); break;
-            case "link": DeeplinkListener.instance?.OnDeeplink(_link); World.RunFrames(12); break;
+            case "link": DeeplinkListener.instance?.OnDeeplink(Friend?.Room ?? _link); World.RunFrames(12); break;
             case "away": Sleep(TimeSpan.FromMinutes(Number(1))); break;
             case "day": MoveClock(Calendar.DayStart(Calendar.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.RunFrames(6 * 30); break;
             case "close" or "kill": Leave(words[0] == "kill"); _service.Pass(TimeSpan.FromSeconds(Number(1))); Start(); break;
             case "restart": App.instance.RestartGame(false, true); World.RunFrames(6); break;
             case "elsewhere": PlayElsewhere(); break;
             case "net": Spoil(words[1]); break;
-            case "post": _service.Post = Enum.Parse<Post>(words[1]); break;
-            case "down": _ledger.CutOff(); _service.GoDown(words[1] is "service" or "power", words[1] is "power" or "crash", Number(2)); World.RunFrames(6); break;
+            case "post": _line.Post = Enum.Parse<Post>(words[1]); break;
+            case "down": _ledger.CutOff(); Friend?._ledger.CutOff(); _service.GoDown(words[1] is "service" or "power", words[1] is "power" or "crash", Number(2)); World.RunFrames(6); break;
             case "shot": World.SavePng(words[1]); break;
             case "end": return End();
             default: throw new InvalidDataException(step);
@@ -150,11 +177,23 @@ public sealed class RaceLife : IDisposable
         return Fault;
     }
 
+    /// <summary>The other player; null while there is none.</summary>
+    public RaceLife? Friend { get; set; }
+
+    /// <summary>The kind of race for which the player waits; null if he waits for none.</summary>
+    public string? Queue { get; private set; }
+
+    /// <summary>The link to the room that the player is in; null if he is in none.</summary>
+    public string? Room { get; private set; }
+
+    /// <summary>Whether the other player waits for a race or in a room, and this one could join him.</summary>
+    public bool CanFollow => IsFree && (Friend?.Queue ?? Friend?.Room) != null;
+
     private static bool IsFree => IsReady && State == EGameState.Frontend && Dialogs.Count == 0 && UI.canChangeScreen && !PlayWithFriends.IsPlayerInLobby() && !Game.instance.raceQueueManager.isInQueue;
 
     private void Spoil(string how)
     {
-        var network = _service.Network;
+        var network = _line.Network;
         if (how == "moved") network.MovePlayers();
         else (network.IsHeld, network.Delay, network.Loss) = how switch { "held" => (true, 0, 0), "dead" => (false, 0, 1), "lossy" => (false, .2, .3), _ => (false, 0d, 0d) };
     }
@@ -186,6 +225,7 @@ public sealed class RaceLife : IDisposable
     private void Enter(string kind)
     {
         if (!IsFree) return;
+        _kind = kind;
         if (UI.currentScreen is not HomeScreen) UI.ChangeScreen(UIScreenType.HomeScreen);
         World.RunUntil(() => UI is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen }, 600);
         if (UI.currentScreen is not HomeScreen home) return;
@@ -198,9 +238,12 @@ public sealed class RaceLife : IDisposable
         World.RunUntil(HasDoor, 600);
         // A press right after the last one would count as a double click.
         World.RunFrames(15);
-        // On the first visit, an explanation covers the page and has to be closed first.
-        if (door != null && !World.CanClick(door)) Click(GoOn());
-        World.RunFrames(15);
+        // On the first visit, an explanation covers the page. It has to be closed first, with one press for each of its parts.
+        for (var presses = 8; presses > 0 && door != null && Dialogs.Count == 0 && !World.CanClick(door); presses--)
+        {
+            Click(GoOn());
+            World.RunFrames(15);
+        }
         if (door != null && Dialogs.Count == 0) World.Click(door);
         World.RunFrames(6);
 
@@ -264,8 +307,9 @@ public sealed class RaceLife : IDisposable
 
     // ---- Home ----
 
-    /// <summary>The main button of the page; null if there is none.</summary>
-    private static Node? GoOn() => ScreenInspector.Controls(World).Find(control => control.Node.Get<ButtonFace>()?.Kind == ButtonKind.Main)?.Node;
+    /// <summary>The main button of the page, in a friend's room the one that says that the player is ready; null if there is none.</summary>
+    private static Node? GoOn() => ScreenInspector.Controls(World).Find(control => control.Node.Get<ButtonFace>()?.Kind == ButtonKind.Main
+        || IsReady && UI.currentScreen is LobbyScreen { readyToggle: { On: false } ready } && control == ready)?.Node;
 
     /// <summary>Presses buttons until the player is on the home screen and nothing more pops up there. Returns what went wrong, or null.</summary>
     private string? ComeHome(int timeout = LongestWay)
@@ -305,8 +349,7 @@ public sealed class RaceLife : IDisposable
         {
             case SessionHUD { optionsMenu: { Node.Active: true } menu }: Press([menu.resumeButton, menu.cancelForfeitButton]); return;
             case SessionHUD:
-                // Players with an even seed give up the race.
-                if (_seed % 2 == 0) Retire();
+                if (GivesUp) Retire();
                 return;
             case HomeScreen: Press(open.Where(control => ScreenInspector.TextOf(control.Node) is var text && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby)))); return;
             case PartsDecayScreen worn when !worn.continueButton.Interactable: Press(open.Where(control => control is Toggle { On: false } && control.Node.IsBelow(worn.Node))); return;
@@ -324,14 +367,18 @@ public sealed class RaceLife : IDisposable
         Click(control.Node);
     }
 
+    public void Repair()
+    {
+        Spoil("good");
+        _line.Post = Post.Good;
+    }
+
     /// <summary>
-    /// Repairs all connections, brings the player home, starts his game once more,
+    /// Brings the player home, starts his game once more,
     /// and checks that all races have ended properly and that another one can begin.
     /// </summary>
     private string? End()
     {
-        Spoil("good");
-        _service.Post = Post.Good;
         if (!World.RunUntil(() => _service.IsUp, 120 * 30)) return "The service doesn't come back";
         World.RunFrames(10);
         _pressed.Clear();
@@ -365,7 +412,8 @@ public sealed class RaceLife : IDisposable
 
     public string Next(Random dice)
     {
-        var isBad = _service.Post != Post.Good || _service.Network is { Loss: > 0 } or { IsHeld: true };
+        if (CanFollow && dice.Next(4) > 0) return Friend!.Room != null ? "link" : $"race {Friend.Queue}";
+        var isBad = _line.Post != Post.Good || _line.Network is { Loss: > 0 } or { IsHeld: true };
         switch (dice.Next(isBad ? 45 : 90))
         {
             case < 4: return $"net {Pick("held", "dead", "lossy", "moved", "moved")}";
@@ -375,12 +423,12 @@ public sealed class RaceLife : IDisposable
             case < 15 when dice.Next(2) == 0: return "elsewhere";
             case < 16: return $"down {Pick("service", "power", "matches", "crash")} {dice.Next(1, 40)}";
             case < 17 when dice.Next(3) == 0: return "day";
-            case < 24 when _service.Post != Post.Good: return "post Good";
+            case < 24 when _line.Post != Post.Good: return "post Good";
             case < 30 when isBad: return "net good";
         }
         if (!IsReady || State == null) return $"wait {dice.Next(1, 8)}";
-        if (UI.currentScreen is LobbyScreen room && room.lobbyCode.Text.Length > 0) _link = ShareWrapper.LobbyLink(DeeplinkListener.LinkPrefix, room.lobbyCode.Text, PlayFabUtils.GetClientVersion());
         if (_link.Length > 0 && dice.Next(25) == 0) return "link";
+        if (Dialogs is [.., RaceStartDialogBox] && dice.Next(4) > 0) return $"drive {dice.Next(5, 30)}";
         if (Dialogs is [.., var front])
             return dice.Next(6) switch { 0 => $"wait {dice.Next(1, 30)}", < 4 when front is not (OfferDialogBox or FinanceDialogBox) => Any(control => control.Node.IsBelow(front.Node)) ?? "wait 2", _ => State == EGameState.Frontend ? "home" : "wait 3" };
         if (IsRacing) return dice.Next(5) < 2 ? "retire" : $"wait {dice.Next(2, 90)}";
@@ -397,8 +445,8 @@ public sealed class RaceLife : IDisposable
 
     public void Dispose()
     {
+        Act();
         _game.Dispose();
-        _service.Dispose();
     }
 }
 

@@ -1,3 +1,4 @@
+using System.Net;
 using Backend;
 using Career;
 using MatchServer;
@@ -20,6 +21,23 @@ public enum Post
     Patchy,
 }
 
+/// <summary>A player's connections to the service.</summary>
+public sealed class Line(FaultyNetwork network)
+{
+    public Post Post { get; set; }
+
+    /// <summary>The connection to the match server.</summary>
+    public FaultyNetwork Network { get; } = network;
+
+    /// <summary>
+    /// Raised after each of the player's calls, with request and reply. Also raised, with
+    /// null for both, after each step of the match server and when a server stops.
+    /// </summary>
+    public event Action<object?, object?>? Happened;
+
+    public void Tell(object? request = null, object? reply = null) => Happened?.Invoke(request, reply);
+}
+
 /// <summary>
 /// Career server and match server in this process, with a clock that only moves in <see cref="Step"/>.
 /// The service goes on when a game ends, can be stopped while a game runs, and can have bad connections.
@@ -36,6 +54,7 @@ public sealed class StagedService : IDisposable
     private readonly Random _luck;
     private readonly GameClock _clock = new();
     private readonly PriorityQueue<Action, (double Due, long Number)> _underway = new();
+    private readonly List<Line> _lines = [];
     private GameServer? _careers;
     private MatchServer.MatchServer? _matches;
     private double _now;
@@ -46,12 +65,9 @@ public sealed class StagedService : IDisposable
         (_folder, _seed, _luck) = (folder, seed, new(seed));
         _clock.Hold(now);
         Open();
-        Network ??= null!;
     }
 
     public DateTimeOffset Now => _clock.GetUtcNow();
-    public FaultyNetwork Network { get; private set; }
-    public Post Post { get; set; }
     public bool IsUp => _careers != null && _matches != null;
     public GameServer? Careers => _careers;
     public Hub? Matches => _matches?.Hub;
@@ -59,20 +75,34 @@ public sealed class StagedService : IDisposable
     /// <summary>The log of both servers.</summary>
     public List<string> Notes { get; } = [];
 
-    /// <summary>
-    /// Raised after each call, with request and reply. Also raised, with null
-    /// for both, after each step of the match server and when a server stops.
-    /// </summary>
-    public event Action<object?, object?>? Happened;
+    /// <summary>Raised after each step, with its length in seconds.</summary>
+    public event Action<float>? Stepped;
+
+    /// <summary>The address by which the career server knows the match server, however often that restarts. It belongs to the first line.</summary>
+    private string PublicName => $"{_lines[0].Network.Address}";
 
     private void Open()
     {
         _careers ??= new(new(_folder) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong)_seed, Log = Notes.Add });
         _matches ??= EmbeddedMatchServer.StartHere(address =>
         {
-            (Network ??= new(address) { Loss = 0, Delay = 0 }).LeadTo(address);
-            return new(address, _careers.Matches, _clock) { IsStepped = true, MatchThreads = 1, Laps = 4, Times = Times, Folder = _folder, PublicName = $"{Network.Address}", Log = Notes.Add };
+            if (_lines.Count == 0) AddLine(address);
+            foreach (var line in _lines) line.Network.LeadTo(address);
+            return new(address, _careers.Matches, _clock) { IsStepped = true, MatchThreads = 1, Laps = 4, Times = Times, Folder = _folder, PublicName = PublicName, Log = Notes.Add };
         });
+    }
+
+    private void AddLine(IPAddress neighbour) => _lines.Add(new(new(neighbour) { Loss = 0, Delay = 0 }));
+
+    /// <param name="player">The player's number, counted from 0.</param>
+    public Line LineOf(int player)
+    {
+        while (_lines.Count <= player)
+        {
+            AddLine(_lines[^1].Network.Address);
+            if (_matches != null) _lines[^1].Network.LeadTo(_matches.Address);
+        }
+        return _lines[player];
     }
 
     /// <param name="whole">Whether the career server stops, too, and not only the match server.</param>
@@ -86,7 +116,7 @@ public sealed class StagedService : IDisposable
             _careers?.Dispose();
             _careers = null;
         }
-        Happened?.Invoke(null, null);
+        foreach (var line in _lines) line.Tell();
         After(seconds, Open);
     }
 
@@ -100,8 +130,12 @@ public sealed class StagedService : IDisposable
             action();
         }
         _matches?.Step(seconds);
-        Network.Step(seconds);
-        if (_matches != null) Happened?.Invoke(null, null);
+        foreach (var line in _lines)
+        {
+            line.Network.Step(seconds);
+            if (_matches != null) line.Tell();
+        }
+        Stepped?.Invoke(seconds);
     }
 
     /// <summary>Lets time pass for the service alone: its races go on while the player's machine sleeps.</summary>
@@ -119,7 +153,7 @@ public sealed class StagedService : IDisposable
     private void After(double seconds, Action action) => _underway.Enqueue(action, (_now + seconds, ++_sent));
 
     /// <returns>Seconds until a call arrives, and until its answer is back; null if it gets lost.</returns>
-    private (double? There, double? Back) Weigh() => (Post == Post.Patchy ? (Post)_luck.Next((int)Post.Patchy) : Post) switch
+    private (double? There, double? Back) Weigh(Post post) => (post == Post.Patchy ? (Post)_luck.Next((int)Post.Patchy) : post) switch
     {
         Post.Silent => (null, null),
         Post.Uneven => (_luck.NextDouble() * 6, _luck.NextDouble() * 3),
@@ -127,20 +161,22 @@ public sealed class StagedService : IDisposable
         _ => (0, 0),
     };
 
-    public IGameBackend Connect() => new Wire(this);
+    public IGameBackend Connect(Line line) => new Wire(this, line);
 
-    private (object? Reply, BackendError? Error) Handle(object request, ref string? ticket)
+    private (object? Reply, BackendError? Error) Handle(object request, ref string? ticket, Line line)
     {
         if (_careers is not { } careers) return (null, Gone);
         var answer = careers.Handle(request, ref ticket);
-        Happened?.Invoke(request, answer.Reply);
+        line.Tell(request, answer.Reply);
+        // The player reaches the match server only by his own line.
+        if (answer.Reply is DataReply reply && line != _lines[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{PublicName}\"", $"\"{line.Network.Address}\"")!);
         return answer;
     }
 
     private static BackendError Gone => new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
 
     /// <summary>A game's connection to the career server. Calls that were sent arrive even if the game was killed since.</summary>
-    private sealed class Wire(StagedService service) : IGameBackend
+    private sealed class Wire(StagedService service, Line line) : IGameBackend
     {
         private readonly Queue<Action> _answers = [];
         private string? _ticket;
@@ -151,12 +187,12 @@ public sealed class StagedService : IDisposable
 
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
-            var (ticket, session, way) = (request is LoginRequest ? null : _ticket, _session, service.Weigh());
+            var (ticket, session, way) = (request is LoginRequest ? null : _ticket, _session, service.Weigh(line.Post));
             if (way.There is not { } there) service.After(service._luck.NextDouble() * Timeout, () => Answer(null, Gone));
             else
                 service.After(there, () =>
                 {
-                    var (reply, error) = service.Handle(request, ref ticket);
+                    var (reply, error) = service.Handle(request, ref ticket, line);
                     if (way.Back is { } back) service.After(back, () => Answer((TReply?)reply, error));
                     else service.After(service._luck.NextDouble() * Timeout, () => Answer(null, Gone));
                 });
@@ -198,6 +234,6 @@ public sealed class StagedService : IDisposable
     {
         _matches?.Dispose();
         _careers?.Dispose();
-        Network.Dispose();
+        foreach (var line in _lines) line.Network.Dispose();
     }
 }

@@ -1,0 +1,102 @@
+/// <summary>
+/// Two players on the same service, who race alone or against each other. The steps of the
+/// second one begin with "2: ", and his game opens with the first of them. Both games run on
+/// this thread: while one player acts, the other one's game runs a frame for each of his.
+/// </summary>
+public sealed class TwoLives : IDisposable
+{
+    private const string Second = "2: ";
+
+    private readonly string _folder;
+    private readonly int _seed;
+    private readonly StagedService _service;
+    private readonly List<RaceLife> _players = [];
+    private RaceLife _active;
+
+    public TwoLives(string folder, int seed, DateTimeOffset now)
+    {
+        (_folder, _seed) = (folder, seed);
+        _service = new(Path.Combine(folder, "service"), seed, now);
+        _active = Open();
+        _service.Stepped += LetOthersPlay;
+    }
+
+    public string Where => _active.Where;
+
+    /// <summary>All races of both players, and in how many of them they have met.</summary>
+    public string Told => $"{string.Join(" | ", _players.Select(player => player.Told))}, {_players.SelectMany(player => player.Matches).GroupBy(match => match).Count(match => match.Count() > 1)} together";
+
+    /// <summary>Makes a career for each player. Each life begins with a copy of them.</summary>
+    public static void Prepare(string folder, DateTimeOffset now)
+    {
+        using var service = new StagedService(Path.Combine(folder, "service"), 1, now);
+        for (var number = 0; number < 2; number++)
+            using (var player = new RaceLife(service, folder, 1, number)) player.Prepare();
+    }
+
+    private RaceLife Open()
+    {
+        var player = new RaceLife(_service, _folder, _seed, _players.Count);
+        _players.Add(player);
+        if (_players is [var first, var second]) (first.Friend, second.Friend) = (second, first);
+        return player;
+    }
+
+    private void LetOthersPlay(float seconds)
+    {
+        if (_players.Count == 1) return;
+        foreach (var player in _players)
+            if (player != _active) player.Idle(seconds);
+        _active.Act();
+    }
+
+    /// <returns>What went wrong; null if nothing did.</returns>
+    public string? Do(string step)
+    {
+        if (step == "end") return End();
+        var isSecond = step.StartsWith(Second);
+        if (isSecond && _players.Count == 1) Open();
+        Activate(_players[isSecond ? 1 : 0]);
+        return _active.Do(isSecond ? step[Second.Length..] : step) ?? _players.Select(player => player.Fault).FirstOrDefault(fault => fault != null);
+    }
+
+    private void Activate(RaceLife player)
+    {
+        _active = player;
+        player.Act();
+    }
+
+    private string? End()
+    {
+        foreach (var player in _players) player.Repair();
+        foreach (var player in _players)
+        {
+            Activate(player);
+            if (player.Do("end") is { } fault) return fault;
+        }
+        return null;
+    }
+
+    /// <summary>Chooses the next step at random.</summary>
+    public string Next(Random dice)
+    {
+        if (_players.Count == 1 && dice.Next(2) == 0) return $"{Second}home";
+        var next = dice.Next(_players.Count);
+        // A player who can join the other one mostly does so before that one's race begins.
+        if (_players.FindIndex(CanFollow) is >= 0 and var follower && dice.Next(5) > 0) next = follower;
+        Activate(_players[next]);
+        return next == 0 ? _active.Next(dice) : Second + _active.Next(dice);
+
+        bool CanFollow(RaceLife player)
+        {
+            Activate(player);
+            return player.CanFollow;
+        }
+    }
+
+    public void Dispose()
+    {
+        foreach (var player in _players) player.Dispose();
+        _service.Dispose();
+    }
+}
