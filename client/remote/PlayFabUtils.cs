@@ -27,6 +27,7 @@ public static class PlayFabUtils
         /// <summary>
         /// Requests that change the player's data. Each is sent only when the one before has been answered, because on a bad
         /// connection they could overtake each other, and a reply that had to be repeated would report an outdated state.
+        /// Logins wait, too: the changes before them would otherwise be made to the career that the player opens.
         /// </summary>
         public readonly Queue<Action> InTurn = [];
 
@@ -99,7 +100,7 @@ public static class PlayFabUtils
         {
             blocksInput = false;
             (onError ?? OnErrorCallback)(error);
-        }, resends: request is PurchaseItemRequest || onError == null, inTurn: request is PurchaseItemRequest or LinkProfileRequest or UnlinkIdentityRequest);
+        }, resends: request is PurchaseItemRequest || onError == null, inTurn: request is PurchaseItemRequest or LinkProfileRequest or UnlinkIdentityRequest or LoginRequest);
     }
 
     private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request, bool inTurn = true)

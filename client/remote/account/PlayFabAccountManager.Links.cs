@@ -80,14 +80,8 @@ public sealed partial class PlayFabAccountManager
                 OnLoginCancelled();
                 return;
             }
-            PlayFabUtils.FlushQueuedRequests(inOrder: false);
-            mLoginHandler = response =>
-            {
-                // Requests of the previous account must not be repeated with this one.
-                PlayFabUtils.ClearQueuedRequests();
-                if (SignInService.Current.OpensOnce) Stay(response, handler);
-                else handler(response);
-            };
+            PlayFabUtils.FlushQueuedRequests();
+            mLoginHandler = SignInService.Current.OpensOnce ? response => Stay(response, handler) : handler;
             LoginWith(token, create, error =>
             {
                 Debug.LogWarning($"Sign-in failed: {error.Message}");

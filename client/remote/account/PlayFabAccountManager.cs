@@ -67,7 +67,7 @@ public sealed partial class PlayFabAccountManager
     private void LoginWith(string identity, bool createAccount, Action<BackendError> onError)
     {
         var handler = mLoginHandler;
-        PlayFabUtils.Backend.Send(new LoginRequest(identity, createAccount, Services.Current.IsSeasoned, Services.Current.StartsWithFirstSteps, mRun), reply =>
+        PlayFabUtils.SendRequest(new LoginRequest(identity, createAccount, Services.Current.IsSeasoned, Services.Current.StartsWithFirstSteps, mRun), reply =>
         {
             // Ignore the reply if the game was restarted in the meantime, and has begun another login.
             if (handler != mLoginHandler) return;

@@ -52,9 +52,12 @@ public sealed class AccountTests : IDisposable
             Recover(game, key.Replace("-", " ").ToLowerInvariant());
             var tier = Localisation.Format(Texts.Tier, 1);
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text.Contains(tier));
-            var before = Game.instance;
+            var (before, own) = (Game.instance, UIGame.Current.PlayerId);
+            // What is still to be sent then belongs to the career that the player leaves.
+            for (var i = 0; i < 100; i++) before.userDataManager.SetHideTeamInfo(true);
             Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             RunUntil(game, () => StartedGame.Screen == "HomeScreen" && Game.IsActive() && Game.instance != before && UIGame.Current.PlayerId == player);
+            Assert.Equal((true, false), (HidesTeam(own), HidesTeam(player)));
         }
 
         Assert.Equal(alone, Alone("second"));
@@ -86,6 +89,8 @@ public sealed class AccountTests : IDisposable
         using var moved = new Backend.BackendService(server, 0);
         foreach (var machine in (string[])["second", "third", "first"])
             using (Machine(machine, moved)) Assert.Equal($"{machine}: {player}", $"{machine}: {UIGame.Current.PlayerId}");
+
+        bool HidesTeam(string id) => server.RunAs(id, call => call.Player.GetFlag("HideTeamInfo"));
 
         string Alone(string name)
         {
