@@ -21,7 +21,7 @@ public static partial class Invariants
     /// </summary>
     private static string? Miscounted(InvariantChecker checker) => !IsBetweenRaces || Dialogs.Count > 0 ? null
         : UIManager.instance.navigationBars.Node.Below<UINavBarFinanceWidget>(alsoInactive: false)
-            .Select(one => (one.currencyType, WalletFigure.Of(one.currencyType).Shown, Held: Game.instance.financeManager.Get(one.currencyType))).Where(one => one.Shown != one.Held)
+            .Select(one => (one.currencyType, Shown: WalletFigure.Of(one.currencyType).Shown, Held: Game.instance.financeManager.Get(one.currencyType))).Where(one => one.Shown != one.Held)
             .Select(one => $"{one.currencyType} is {one.Shown} on {UIManager.instance.currentScreenName}, {one.Held} in the wallet").FirstOrDefault();
 
     private static IEnumerable<(string Name, object? Own, object? Kept)> Records(ServerCall call)

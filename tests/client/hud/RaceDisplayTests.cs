@@ -16,7 +16,7 @@ public sealed class RaceDisplayTests : InterfaceTest
         {
             Run.World.RunFrames(36);
             // Stores the standings before the frame, because each frame draws them before the race moves on.
-            var standings = RaceDisplay.Race!.Standings.Select(car => (car.LastName, car.IsPlayers, car.Position)).ToArray();
+            var standings = RaceDisplay.Race!.Standings.Select(car => (car.LastName, IsPlayers: car.IsPlayers, car.Position)).ToArray();
             Run.World.RunFrames(1);
             Assert.Equal(standings.Select(car => car.LastName), board.driverEntry.Select(row => row.driverNameLabel.Text));
             Assert.Equal(standings.Where(car => car.IsPlayers).Select(car => car.Position),

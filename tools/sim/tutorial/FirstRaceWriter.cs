@@ -2,7 +2,6 @@ using System.Text.Json;
 using System.Text.Json.Serialization;
 using Career;
 using VLTShared;
-using Frame = SimTool.FirstRaceFilm.Frame;
 
 namespace SimTool;
 
@@ -114,7 +113,7 @@ public static class FirstRaceWriter
 
     private static void Mark(FirstRaceFilm.Take take, int car, List<int> kept, ScriptedWay way)
     {
-        var (before, marked) = (default(Frame), 0);
+        var (before, marked) = (default(FirstRaceFilm.Frame), 0);
         int[] places = [];
         for (var (i, told) = (0, 0); i < kept.Count; i++)
         {

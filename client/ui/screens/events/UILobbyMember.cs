@@ -20,10 +20,10 @@ public class UILobbyMembersDetails : UIElement
         // Even if all free places are held for invited friends, the player can invite another one.
         if (free < 0 && places.Exists(place => place.State == LobbyPlaceState.Invited)) free = places.Count - 1;
         // When a player leaves, those behind him move up, and what they have just said has to move with them.
-        var said = Array.ConvertAll(members, static member => (member.playfabID, member.chat.said));
+        var said = Array.ConvertAll(members, static member => (member.playfabID, Message: member.chat.said));
         for (var i = 0; i < members.Length; i++)
         {
-            members[i].chat.GoOn(Array.Find(said, line => line.playfabID.Length > 0 && line.playfabID == lobby.Places[i].Id).said);
+            members[i].chat.GoOn(Array.Find(said, line => line.playfabID.Length > 0 && line.playfabID == lobby.Places[i].Id).Message);
             members[i].Setup(lobby.Places[i], i, i == free, isHost);
         }
     }
