@@ -1,6 +1,6 @@
 using System.Collections.Concurrent;
 
-/// <summary>The paths in the placeholders of texts. Each one is parsed only once.</summary>
+/// <summary>Holds the paths in the placeholders of texts, so that each one is parsed only once.</summary>
 public static class SpecialStringsDatabase
 {
     private static readonly ConcurrentDictionary<string, CriteriaData> Entries = new(StringComparer.Ordinal);
@@ -12,7 +12,7 @@ public static class SpecialStringsDatabase
             : throw new KeyNotFoundException($"No data found for special string: {text}"));
 }
 
-/// <summary>The conditions of posts and dilemmas. Each one is parsed only once.</summary>
+/// <summary>Holds the conditions of posts and dilemmas, so that each one is parsed only once.</summary>
 public static class CriteriaExpressionDatabase
 {
     private static readonly ConcurrentDictionary<string, LogicExpressionData> Entries = new(StringComparer.Ordinal);

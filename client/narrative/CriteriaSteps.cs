@@ -3,8 +3,8 @@ using Career;
 using static CriteriaEnum;
 
 /// <summary>
-/// Defines what each step of a path does: it leads from the current object to another one, or writes
-/// a text. <see cref="Step.Kind"/> is the type of the result; null for steps that follow an object.
+/// Defines what each step of a path does: it leads from the current object to another one, or writes a text.
+/// <see cref="Step.Kind"/> is the type of the result. It is null for steps that only work on one type of object.
 /// </summary>
 public static class CriteriaSteps
 {

@@ -28,12 +28,14 @@ public sealed class DilemmaManager
     /// <param name="onComplete">Runs when the question has been answered.</param>
     public void ShowDilemma(Action? onComplete = null) => Fetch(server => server.Dilemmas_GetDilemma(), onComplete);
 
-    /// <param name="nobody">Runs if there is no question: it was answered before the game was closed, or couldn't be loaded.</param>
+    /// <param name="nobody">
+    /// Runs if there is no question, because it was answered before the game was closed, or couldn't be loaded.
+    /// </param>
     public void ShowTutorialDilemma(Action nobody) => Fetch(server => server.Dilemmas_GetTutorialDilemma()!, null, nobody);
 
     /// <summary>
     /// Asks the backend for a question and shows it. If there is none, or the call fails,
-    /// the player can race on; after the next race the backend says again when one is due.
+    /// the player can race on, and the next question can only come after another race.
     /// </summary>
     private void Fetch(Func<IServerFunctions, DilemmaToRun> function, Action? onComplete, Action? nobody = null)
     {

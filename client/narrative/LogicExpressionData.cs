@@ -92,7 +92,10 @@ public sealed class LogicExpressionData
             return left;
         }
 
-        /// <summary>A bracket may contain a condition or begin a calculation. It is a calculation if an operator follows.</summary>
+        /// <summary>
+        /// Parses a condition in brackets, or a comparison. An opening bracket can also
+        /// begin a calculation. This is so if an operator follows the closing bracket.
+        /// </summary>
         private Predicate<StringVariableParser> Statement()
         {
             var (start, known) = (_position, Statements.Count);
@@ -214,7 +217,7 @@ public sealed class LogicExpressionData
         private FormatException SyntaxError(string expected) => new($"Expected {expected} at \"{text[_position..]}\".");
     }
 
-    /// <summary>A quoted word. It is converted to the type of the value on the other side of the comparison.</summary>
+    /// <summary>A quoted word in a condition. It is converted to the type of the value on the other side of the comparison.</summary>
     private sealed record Literal(string Text)
     {
         public object? As(object? other) => other switch

@@ -1,6 +1,6 @@
 /// <summary>
-/// The values of the game that texts and conditions can use. Without a game these are samples, so
-/// that every text still reads like a sentence; <see cref="LiveNarrative"/> has the real values.
+/// The values of the game that texts and conditions can use. This class returns samples, so that texts
+/// still make sense while no game is running; <see cref="LiveNarrative"/> returns the real values.
 /// </summary>
 public class NarrativeWorld
 {

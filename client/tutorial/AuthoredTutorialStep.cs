@@ -2,7 +2,7 @@ using System.Text.Json;
 using System.Text.Json.Serialization;
 using Career;
 
-/// <summary>The conditions under which a step is skipped, because it has become pointless.</summary>
+/// <summary>The conditions under which a step is skipped, because it is no longer useful.</summary>
 public enum TutorialEnd
 {
     None,

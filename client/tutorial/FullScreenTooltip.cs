@@ -88,7 +88,7 @@ public sealed class TutorialStagedScroll : UIStagedScroll
         }
     }
 
-    /// <summary>Marks the text as read when the player has scrolled to the end by hand. Ignores the first seconds.</summary>
+    /// <summary>Marks the text as read when the player has scrolled to its end himself. Ignores this in the first seconds.</summary>
     protected override void OnFrame()
     {
         base.OnFrame();

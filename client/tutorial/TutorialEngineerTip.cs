@@ -12,8 +12,8 @@ public sealed class TutorialEngineerTip : Tooltip
     public void Setup(AuthoredTip row) => (mID, _text, _atFoot) = (row.Id, row.Text, row.AtFoot);
 
     /// <summary>
-    /// Puts the tip between the page's title and the wallet, where it covers nothing.
-    /// While the countdown to a race is shown there, it covers the title instead.
+    /// Places the tip between the page's title and the wallet, where it covers nothing.
+    /// While a countdown to a race is shown there, the tip covers the title instead.
     /// </summary>
     private void Place()
     {

@@ -1,4 +1,4 @@
-/// <summary>Covers the page while the tutorial waits for an answer or for the next page.</summary>
+/// <summary>Covers the page while the tutorial waits for the backend or for the next page.</summary>
 public sealed class TutorialLoadingScreen : UIElement
 {
     protected override void Layout(Ui ui)

@@ -44,8 +44,8 @@ public sealed partial class TutorialManager
     }
 
     /// <summary>
-    /// Skips steps that have become pointless, and steps whose moment has
-    /// passed because the player is already on the page of a later one.
+    /// Skips steps that are no longer useful, and steps that the player
+    /// has missed because he is already on the page of a later one.
     /// </summary>
     private void SkipMissingSteps(TutorialScreenHolder holder)
     {

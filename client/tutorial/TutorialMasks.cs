@@ -23,7 +23,7 @@ public class TutorialButtonMaskTarget : TutorialMaskTarget
 
     public void OnTutorialEnabled(bool inEnabled) => (inEnabled ? OnMaskEnabled : OnMaskDisabled)?.Invoke();
 
-    /// <summary>Finds the area in which the control can be touched, if that is larger than what is drawn.</summary>
+    /// <summary>Finds the area in which the control can be touched, if that is larger than the control's picture.</summary>
     public void GetHitArea()
     {
         if (buttonToPress != null || toggleToPress != null) hitArea = Node.Find("HitArea") ?? hitArea;
@@ -35,7 +35,7 @@ public class TutorialMask : UIElement
 {
     public enum MaskSource { CurrentScreen, NavBars, DialogBoxes }
 
-    /// <summary>How much wider and higher than its target the frame is. 5 is subtracted from both values.</summary>
+    /// <summary>The extra width and height of the frame round its target. 5 is subtracted from both values.</summary>
     public float widthPadding = 17, heightPadding = 17;
 
     public Node[] highlightTransforms;
@@ -110,7 +110,7 @@ public class TutorialMask : UIElement
             foreach (var frame in highlightTransforms) Lay(frame, Source, widthPadding - 5, heightPadding - 5);
     }
 
-    /// <summary>Lays a frame over another node, whatever the position and scale of that node.</summary>
+    /// <summary>Places a frame over another node, whatever the position and scale of that node.</summary>
     protected static void Lay(Node frame, Node source, float wider, float higher)
     {
         var bounds = frame.Parent!.Rect.PlaceOf(source.Rect);
@@ -195,7 +195,10 @@ public sealed class TutorialHighlight : Graphic
     /// <summary>The node that isn't darkened. If null, everything is darkened.</summary>
     public Node? Target { get; set; }
 
-    /// <summary>Whether the rest of the page is darkened. Off for a second highlight, because the first one has done that already.</summary>
+    /// <summary>
+    /// Whether the rest of the page is darkened. False for a second
+    /// highlight, because the first one has already darkened the page.
+    /// </summary>
     public bool Darkens { get; set; } = true;
 
     public float Size

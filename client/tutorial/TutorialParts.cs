@@ -1,6 +1,6 @@
 /// <summary>
-/// Links a step of the tutorial to a node on a page. While the node is
-/// hidden, so is the step, which can also take its position from the node.
+/// Links a step of the tutorial to a node on a page. While the node is hidden,
+/// the step is hidden, too. The step can also take its position from the node.
 /// </summary>
 public class TutorialTransform : Component
 {
@@ -35,7 +35,7 @@ public class TutorialTransform : Component
     public new void SetActive(bool inActive) => mIsActive = inActive;
 }
 
-/// <summary>Belongs on the lock over a button. Locks the button until the factory has been built.</summary>
+/// <summary>The lock on a button. The button can't be pressed until the factory has been built.</summary>
 public class TutorialRingFencer : Component
 {
     public enum Conditional { None, UnlockedAfterHQBuilt }
@@ -54,7 +54,7 @@ public class TutorialRingFencer : Component
     }
 }
 
-/// <summary>Hides its node from players who haven't got far enough in the tutorial to understand it.</summary>
+/// <summary>Hides its node from players who haven't come far enough in the tutorial to understand it.</summary>
 public class TutorialSessionObjectDisabler : Component
 {
     public int sessionTutorialIDToBeEnabled;

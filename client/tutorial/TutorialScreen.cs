@@ -6,7 +6,7 @@ public sealed class TutorialScreen : Component
 {
     public enum TutorialCommand { RefreshScreen, OnScreenChange, UpdateTutorialStage, GoToTutorialSession }
 
-    /// <summary>How many seconds a closing step may take to disappear.</summary>
+    /// <summary>The longest time in seconds that a closing step may take to disappear.</summary>
     private const float LongestClosing = 2;
 
     private const float mDilemmaCooldown = 2, Retries = .25f;
@@ -58,7 +58,7 @@ public sealed class TutorialScreen : Component
 
     public void ProcessCommand(TutorialCommand inCommand, bool inForce)
     {
-        // Refresh in the next frame, because one dialog often makes way for another.
+        // Refreshes in the next frame, because a dialog that closes is often followed by another one.
         if (inCommand == TutorialCommand.RefreshScreen && (inForce || IsActiveScreen())) mRetryTimer = Retries;
     }
 

@@ -32,7 +32,7 @@ public sealed class TutorialScreenHolder : Component
     {
         if (canvas == null || UIManager.instance.dialogBoxManager is not { isReady: true } dialogs) return;
         var free = GetDialogBoxHolder() is { Node.ActiveSelf: true } || !dialogs.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
-        // When a dialog has been closed, show the tip that had to wait for that.
+        // When a dialog has closed, shows the tip that couldn't be shown while the dialog was open.
         if (free && !canvas.Enabled && !UIManager.instance.isChangingScreen && Manager?.IsNextTutorialOnCurrentScreen() == false) Manager.TryShowFullScreenTooltip();
         canvas.Enabled = free;
     }

@@ -139,7 +139,7 @@ public sealed class TutorialTooltip : Tooltip
         base.Setup();
         Show(false);
         openButton.Setup();
-        // Invisible until it has been placed.
+        // The hint stays invisible until the next update, which places it beside its control.
         Node.Rect.Fade = 0;
     }
 

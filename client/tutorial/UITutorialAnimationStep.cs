@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>A step that only shows a few words to celebrate. They sweep over the page, and then the next step begins.</summary>
+/// <summary>
+/// A step that only celebrates something with a short text. The
+/// text moves across the page, and then the next step begins.
+/// </summary>
 public sealed class UITutorialAnimationStep : TutorialStep
 {
     private const string Play = "Play";
@@ -20,7 +23,8 @@ public sealed class UITutorialAnimationStep : TutorialStep
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
-        // Block the page, because a player who starts the next race at once would see only after it the steps that should come before it.
+        // Blocks the page. Otherwise the player could start the next race at
+        // once, and would see the steps that belong before it only afterwards.
         ui.Put<Graphic>("Blocker", out var blocker).Fill();
         blocker.Painter = static (_, _) => { };
         ui.Box(band =>

@@ -300,7 +300,7 @@ public class UITutorialStep : TutorialStep
         var bounds = mPlaced = mask.highlightImage.Place();
         var free = bounds;
         if (mStep.Beside.Length > 0 && TutorialControls.Find(mStep.Beside) is { Active: true } choice) free.Union(mask.highlightImage.Node.Rect.PlaceOf(choice.Rect));
-        var head = Person - Low + 8;    // the speaker's head stands out of the panel
+        var head = Person - Low + 8;    // how far the speaker's head reaches above the panel
         var left = Math.Clamp(bounds.MidX - Width * .62f, Edge, canvas.X - Width - Edge);
         var top = Math.Clamp(bounds.MidY - height / 2, Edge + head, canvas.Y - height - Edge);
         // The panel can be nearer to a choice around the control than to the control itself, because the arrow has room inside the choice.
@@ -320,7 +320,7 @@ public class UITutorialStep : TutorialStep
         }
     }
 
-    /// <summary>Keeps the panel beside its control while that is still moving.</summary>
+    /// <summary>Keeps the panel beside its control while the control is still moving.</summary>
     protected override void OnLateFrame()
     {
         if (!isOn || !mIsLaidOut || !mPanel.ActiveSelf) return;

@@ -1,14 +1,17 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>Builds the shapes of landmarks, each round the middle of its foot.</summary>
-/// <param name="b">Receives the shapes.</param>
+/// <summary>Builds the 3D models of landmarks, each centred on the origin.</summary>
+/// <param name="b">The mesh builder to which the models are added.</param>
 /// <param name="seed">Changes the shape of mountains, so that no two are alike.</param>
 public sealed class LandmarkShapes(MeshBuilder b, int seed)
 {
     private static readonly SKColor Stone = new(214, 200, 172), Iron = new(112, 92, 78), Glassy = new(96, 128, 160), Rust = new(176, 88, 56), Leaf = new(86, 116, 66);
 
-    /// <returns>How many metres round its middle the landmark needs, and how far beyond the track it stands; 0 is beside the track.</returns>
+    /// <returns>
+    /// The radius in metres that the landmark needs, and how many metres
+    /// beyond the track it stands; 0 is directly beside the track.
+    /// </returns>
     public (float Reach, float Beyond) Build(Scenery.LandmarkKind kind) => kind switch
     {
         Scenery.LandmarkKind.Pagoda => Pagoda(),
@@ -39,7 +42,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     };
 
     /// <summary>Builds the part of a landmark that turns.</summary>
-    /// <returns>The point that it turns about, and how many degrees a second.</returns>
+    /// <returns>The centre of the rotation, and its speed in degrees per second.</returns>
     public (Vector3 Hub, float Pace) BuildWheel(Scenery.LandmarkKind kind) => kind == Scenery.LandmarkKind.FerrisWheel ? Cabins() : Sails();
 
     private (float Reach, float Beyond) Pagoda()
@@ -411,7 +414,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     }
 
     /// <summary>
-    /// Adds a mountain: rings from the foot to the top, with gullies. The foot lies deep, because the land around it may fall away.
+    /// Adds a mountain, built from rings of points, with gullies in its sides. Its
+    /// lowest ring lies deep in the ground, because the land around it may slope down.
     /// </summary>
     private void Mountain(float radius, float height, float[] widths, float[] heights, SKColor[] colours, Vector3 at = default)
     {

@@ -1,8 +1,8 @@
 using System.Numerics;
 
 /// <summary>
-/// A lap cut into short pieces, with what lies beside each: kerbs, run-off, walls. Everything that stands at a circuit is
-/// placed by it. Offsets count to the right of the middle of the road; side 0 is left, side 1 right.
+/// The road of a circuit, divided into pieces of about 4 m, with the kerbs, run-off areas and walls beside each
+/// piece. Offsets are in metres from the middle of the road, positive to the right. Side 0 is left, side 1 is right.
 /// </summary>
 public sealed class TrackProfile
 {
@@ -24,14 +24,14 @@ public sealed class TrackProfile
     /// </summary>
     public readonly float[] Course;
 
-    /// <summary>Offset of the racing line, and how much rubber lies there.</summary>
+    /// <summary>For each piece, the offset of the racing line, and how much rubber lies on the road, from 0 to 1.</summary>
     public readonly float[] Racing, Heat;
     public readonly float[][] Wall = new float[2][], RunOff = new float[2][];
     public readonly bool[][] Kerb = [[], []];
     public readonly Vector2 Low, High;
     private readonly Dictionary<(int, int), List<int>> _cells = [];
 
-    /// <summary>The offset of the racing line without the kinks where it meets the edge of the road.</summary>
+    /// <summary>The offset of the racing line, smoothed where the line touches the edge of the road.</summary>
     private readonly float[] _line;
 
     public TrackProfile(Venue venue, int layout)
@@ -66,7 +66,7 @@ public sealed class TrackProfile
         })];
         _line = Smooth(Racing, 6);
         var corner = Array.ConvertAll(Curve, curve => Math.Clamp(MathF.Abs(curve) / 0.012f, 0, 1));
-        // Cars brake 130 m before they turn.
+        // Rubber lies up to 130 m before a bend, because cars brake there.
         Heat = Smooth(Spread(Array.ConvertAll(corner, c => c > 0.25f ? 1f : 0.35f), before: 130, after: 20), 6);
         for (var side = 0; side < 2; side++) PlaceSide(side);
     }
@@ -88,7 +88,10 @@ public sealed class TrackProfile
         Kerb[side] = PlaceKerbs(sign);
     }
 
-    /// <summary>How much run-off each piece needs, from 0 to 1. Cars slide to the outside of a bend, and further the sharper it is.</summary>
+    /// <summary>
+    /// Computes how much run-off each piece needs, from 0 to 1. Cars
+    /// slide to the outside of a bend, and further the sharper it is.
+    /// </summary>
     private float[] PlaceRunOff(int sign)
     {
         var outside = new float[Count];
@@ -107,7 +110,7 @@ public sealed class TrackProfile
         }
         wall = Smooth(wall, 8);
         for (var i = 0; i < Count; i++) wall[i] = Math.Min(wall[i], Room(i, sign, wall[i]));
-        // Lets the distance of the wall change only gradually, because a wall that springs in and out would look broken.
+        // The wall's distance changes only gradually, because a wall that jumps in and out would look broken.
         for (var round = 0; round < 2; round++)
             for (var k = 0; k < 2 * Count; k++)
             {
@@ -141,7 +144,7 @@ public sealed class TrackProfile
         return kerb;
     }
 
-    /// <summary>How far one can go from the road before another piece of it is nearer.</summary>
+    /// <summary>How many metres a wall can stand away from this piece before it comes too near to another part of the road.</summary>
     public float Room(int index, int sign, float wanted)
     {
         const float step = 1.5f;
@@ -150,7 +153,7 @@ public sealed class TrackProfile
         return wanted;
     }
 
-    /// <summary>Metres from the start line; negative before it.</summary>
+    /// <summary>The distance of a piece from the start line in metres; negative for pieces before the line.</summary>
     public float Along(int index) => index * Spacing is var at && at > Shape.Length / 2 ? at - Shape.Length : at;
 
     /// <summary>How far from the middle of the track the pit lane runs beside this piece, in metres; null if it doesn't.</summary>
@@ -163,7 +166,10 @@ public sealed class TrackProfile
         return PitLane.LaneOffset * (1 - MathF.Cos(Math.Clamp(ramp, 0, 1) * MathF.PI)) / 2;
     }
 
-    /// <summary>The first piece with a floodlight mast, and after how many pieces each of the others follows, one side after the other.</summary>
+    /// <summary>
+    /// The first piece with a floodlight mast, and the number of pieces
+    /// from one mast to the next. Masts alternate between the two sides.
+    /// </summary>
     public const int FirstMast = 10, MastSpacing = 42;
 
     /// <summary>
@@ -174,7 +180,7 @@ public sealed class TrackProfile
     {
         const float between = 0.4f;
         if (Venue.Light.Time != VLTShared.Daylight.TimeOfDay.Night) return 1;
-        // Counted from the first mast; after the last one comes the first again, nearer or further than the others.
+        // The piece's distance from the first mast. The gap between the last mast and the first one may differ from all others.
         var (at, last) = (Wrap(index - FirstMast), (Count - 1 - FirstMast) / MastSpacing * MastSpacing);
         var passed = Math.Min(at / MastSpacing * MastSpacing, last);
         var away = Math.Min(at - passed, (passed == last ? Count : passed + MastSpacing) - at);
@@ -191,7 +197,7 @@ public sealed class TrackProfile
         return new(position.X, height, position.Y);
     }
 
-    /// <summary>The place at any distance along the lap.</summary>
+    /// <summary>The position at a distance along the lap, and some metres to the right of the middle of the road.</summary>
     public Vector3 Along(float distance, float right, float height = 0)
     {
         var position = Shape.At(distance, right);
@@ -205,8 +211,8 @@ public sealed class TrackProfile
     }
 
     /// <summary>
-    /// Metres to the middle of the road: exact within 40 m, beyond that
-    /// often too large; 1000, and -1 as the nearest piece, if none is near.
+    /// The distance to the middle of the road in metres: exact up to 40 m, often too large
+    /// beyond that. If no piece is near, the distance is 1000, and the nearest piece is -1.
     /// </summary>
     public float Distance(Vector2 position, out int nearest)
     {
@@ -225,10 +231,14 @@ public sealed class TrackProfile
     }
 
     /// <summary>
-    /// Finds where a place lies across the road. The result is interpolated between two pieces, so that nothing leaps where one ends.
+    /// Finds where a position lies across the road. The result is interpolated
+    /// between two pieces, so that it changes smoothly along the road.
     /// </summary>
-    /// <param name="nearest">The piece that is nearest to the place.</param>
-    /// <returns>The direction to the right, and the metres from the middle of the road to the place, the racing line, and the way through the pits.</returns>
+    /// <param name="nearest">The piece that is nearest to the position.</param>
+    /// <returns>
+    /// The direction to the right, and three offsets from the middle of the road:
+    /// of the position, of the racing line, and of the way through the pits.
+    /// </returns>
     public (Vector2 Right, float Off, float Line, float Lane) Locate(Vector2 position, int nearest)
     {
         var ahead = Vector2.Dot(position - Middle[nearest], Forward[nearest]) / Spacing;
@@ -240,8 +250,8 @@ public sealed class TrackProfile
     }
 
     /// <summary>
-    /// The pieces that may be the nearest ones for points round a place, up to half of <paramref name="spread"/>
-    /// away; none if the place is further than <paramref name="limit"/> from all pieces.
+    /// Finds the pieces that can be the nearest ones to points up to half of <paramref name="spread"/> away
+    /// from a position; none if the position is further than <paramref name="limit"/> from all pieces.
     /// </summary>
     public int[] Near(Vector2 position, float limit, float spread)
     {
@@ -256,7 +266,10 @@ public sealed class TrackProfile
         return [.. near];
     }
 
-    /// <summary>The nearest of the given pieces, and the metres to it; 1000 and -1 if none is given.</summary>
+    /// <summary>
+    /// Finds the nearest of the given pieces, and the distance to it in
+    /// metres. Without any pieces, the index is -1 and the distance 1000.
+    /// </summary>
     public (float Distance, int Index) Nearest(Vector2 position, int[] among)
     {
         var (best, index) = (float.MaxValue, -1);
@@ -268,7 +281,7 @@ public sealed class TrackProfile
         return (index < 0 ? 1000 : MathF.Sqrt(best), index);
     }
 
-    /// <summary>Metres from any place to the middle of the road, however far, but only roughly.</summary>
+    /// <summary>The approximate distance from a position to the middle of the road in metres, however far away it is.</summary>
     public float FarDistance(Vector2 position)
     {
         var best = float.MaxValue;
@@ -278,7 +291,10 @@ public sealed class TrackProfile
 
     private static (int, int) CellOf(Vector2 position) => ((int)MathF.Floor(position.X / Cell), (int)MathF.Floor(position.Y / Cell));
 
-    /// <summary>Carries each value some metres back and on along the track. Where several meet, the largest one counts.</summary>
+    /// <summary>
+    /// Extends each value some metres back and forward along the
+    /// track. Where several values overlap, the largest one counts.
+    /// </summary>
     private float[] Spread(float[] values, float before, float after)
     {
         var (back, on) = ((int)(before / Spacing), (int)(after / Spacing));

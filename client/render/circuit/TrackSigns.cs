@@ -1,9 +1,12 @@
 using SkiaSharp;
 
-/// <summary>Everything that is written at a circuit: boards, roofs, garages. All names are invented.</summary>
+/// <summary>
+/// Paints the textures of a circuit: advertising boards, signs,
+/// the crowd, windows and fences. All sponsors are invented.
+/// </summary>
 public static class TrackSigns
 {
-    /// <summary>How many boards <see cref="PaintBoards"/> paints, one above the other.</summary>
+    /// <summary>The number of advertising boards in the texture that <see cref="PaintBoards"/> paints, one above the other.</summary>
     public const int Boards = 16;
 
     private static readonly (string Name, string Ground, string Ink)[] Sponsors =
@@ -54,7 +57,10 @@ public static class TrackSigns
         canvas.DrawText(text, box.MidX - bounds.MidX, box.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
     }
 
-    /// <summary>Paints a crowd: eight rows of people, each in a place of its own, so that one can stand up without the next.</summary>
+    /// <summary>
+    /// Paints a crowd: eight rows of people in evenly spaced seats,
+    /// so that the shader can make one person stand up alone.
+    /// </summary>
     public static Texture PaintCrowd() => Texture.Paint(1024, 512, canvas =>
     {
         var random = new Random(11);
@@ -78,7 +84,7 @@ public static class TrackSigns
         }
     });
 
-    /// <summary>The shader that makes the crowd stir relies on this number.</summary>
+    /// <summary>The shader that moves the people in the crowd uses the same number.</summary>
     private const int SeatsInRow = 56;
 
     /// <summary>Paints rows of windows, some of them lit.</summary>
@@ -99,7 +105,7 @@ public static class TrackSigns
                 if (random.NextSingle() < 0.3f) canvas.DrawRect(pane.Left, pane.Top, pane.Width, 6 + random.Next(16), paint);
                 canvas.DrawRect(pane.MidX - 1.5f, pane.Top, 3, pane.Height, paint);
                 canvas.DrawRect(pane.Left, pane.Bottom, pane.Width, 4, paint);
-                // Every other pair shares a balcony.
+                // Every other pair of windows has a balcony.
                 paint.Color = new SKColor(142, 146, 156);
                 if (x % 4 is 1 or 2) canvas.DrawRect(x * 64, y * 64 + 42, 64, 15, paint);
 
@@ -107,7 +113,10 @@ public static class TrackSigns
             }
     }, repeats: true);
 
-    /// <summary>Paints the lounge over a garage: guests behind panes, under warm lamps; the sky lies on the glass.</summary>
+    /// <summary>
+    /// Paints the lounge above a garage: guests behind windows, in the
+    /// light of warm lamps, and reflections of the sky on the glass.
+    /// </summary>
     public static Texture PaintLounge() => Texture.Paint(1024, 128, canvas =>
     {
         const int panes = 12;

@@ -10,7 +10,7 @@ public sealed class EnvironmentManager : Component
     public Venue Venue = null!;
     public float cloudAmount = UsualClouds, cloudSpeed = 1, SunIntensity = 1, cloudTransitionTime = 1;
 
-    /// <summary>Clouds that a scene may bring along. Each is active while its kind of sky is shown.</summary>
+    /// <summary>Optional clouds of a scene. Each node is active while its kind of sky is shown.</summary>
     public Node? overcastCloud, cloudyCloud, stormCloud;
     public Vector4 rainTint = Vector4.One, rainFogColor = new(0.4f, 0.46f, 0.52f, 1);
 
@@ -32,7 +32,7 @@ public sealed class EnvironmentManager : Component
     protected override void OnActivate()
     {
         Material.GlobalKeyword(NIGHT_KEYWORD, isNight);
-        // Full light for everything that doesn't set its own value, such as cups. Cars in a race do.
+        // The default light for objects that don't set their own value, such as trophies.
         Material.Globals.Set("_Lit", 1f);
         SetWeatherAtSessionStart();
     }
@@ -44,7 +44,7 @@ public sealed class EnvironmentManager : Component
         Material.Globals.Set("_WindStrength", 0f);
     }
 
-    /// <summary>Shows the weather with which the race starts at once, without a visible change.</summary>
+    /// <summary>Immediately shows the weather with which the race starts, without a visible transition.</summary>
     public void SetWeatherAtSessionStart()
     {
         mCloudToggleFade.SetValue(mCloudToggleFade.value, 1, AnimatedFloat.Animation.Animate, 0, cloudToggleTime, EasingUtility.Easing.Linear);
@@ -64,7 +64,7 @@ public sealed class EnvironmentManager : Component
 
     protected override void OnFrame()
     {
-        // The circuit may be loaded before its race is known. Without this, the last race's rain would visibly clear up.
+        // Without this, the rain of the previous race would visibly stop, because a circuit may be loaded before its race is known.
         if (Weather != mForecast) SetWeatherAtSessionStart();
         UpdateWeather();
         UpdateRain();
@@ -78,7 +78,7 @@ public sealed class EnvironmentManager : Component
             mCurrentBehaviour = behaviour;
             ToggleClouds(behaviour != SessionCameraController.Behaviour.Static);
         }
-        // Light never jumps, whatever the forecast does.
+        // The light changes slowly, even if the forecast changes suddenly.
         mShownWeather += (mWeatherValue - mShownWeather) * 0.03f;
         ApplyParameters();
     }
@@ -129,7 +129,7 @@ public sealed class EnvironmentManager : Component
             fade.SetValue(fade.value, type == inType ? 1 : 0, AnimatedFloat.Animation.Animate, 0, cloudTransitionTime, EasingUtility.Easing.Linear);
     }
 
-    /// <summary>Gives light, clouds and rain to the active scene, if the circuit is in it.</summary>
+    /// <summary>Applies the light, the clouds and the rain to the active scene, if the circuit is in that scene.</summary>
     public void ApplyParameters()
     {
         if (Scenes.Active != Node.Scene) return;

@@ -14,7 +14,10 @@ public sealed class SimpleEnvironmentManager : Component
     }
 }
 
-/// <summary>Rain over a place outside races. Call <see cref="Setup"/>, and give the camera the atmosphere that <see cref="Over"/> returns.</summary>
+/// <summary>
+/// The weather outside races, for example at the factory. Call <see cref="Setup"/>,
+/// and give the camera the atmosphere that <see cref="Over"/> returns.
+/// </summary>
 public sealed class FrontendWeather : Component
 {
     private const float rainsFrom = 0.1f;
@@ -27,7 +30,7 @@ public sealed class FrontendWeather : Component
     private float mWeatherValue;
     private (Atmosphere Clear, Atmosphere Rainy)? mAir;
 
-    /// <param name="inWeatherValue">0 clear to 1 pouring.</param>
+    /// <param name="inWeatherValue">From 0 (clear) to 1 (heavy rain).</param>
     public void Setup(float inWeatherValue)
     {
         if (inWeatherValue != mWeatherValue) mAir = null;
@@ -35,7 +38,7 @@ public sealed class FrontendWeather : Component
         GameUtility.SetActive(rainParticles, inWeatherValue > rainsFrom);
     }
 
-    /// <summary>The given atmosphere, changed by this weather.</summary>
+    /// <summary>Returns the given atmosphere, changed by the current rain.</summary>
     public Atmosphere Over(Atmosphere clear)
     {
         if (mWeatherValue <= 0) return clear;
@@ -70,7 +73,7 @@ public sealed class FrontendWeather : Component
     }
 }
 
-/// <summary>Tells the water's materials where their volume is.</summary>
+/// <summary>Passes the position and size of a volume of water to the water's materials.</summary>
 public sealed class WaterVolume : Component
 {
     private const string WaterVolumeMatrixID = "_WaterVolumeMatrix";

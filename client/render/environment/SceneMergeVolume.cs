@@ -46,7 +46,7 @@ public sealed class GeometryMergeTag : Component
     public GeometryMergeTypes Tag = GeometryMergeTypes.Merge;
 }
 
-/// <summary>Cuts materials off at a box: tells them where it stands, how large it is and how far it is turned.</summary>
+/// <summary>Clips materials at the sides of a box: passes them its position, size and rotation.</summary>
 public sealed class LevelClipGizmo : Component
 {
     public Material?[] ClipMaterial = [];

@@ -26,7 +26,7 @@ public sealed partial class Services
     internal List<Light> StudioLights { get; } = [];
 }
 
-/// <summary>The surroundings that are reflected in a studio, as textures for all materials.</summary>
+/// <summary>Textures of the surroundings that are reflected in a studio. All materials use them.</summary>
 public sealed class CVNLightingEnvironmentData
 {
     public Texture? BRDFLookupTable, Irradiance, Radiance;
@@ -39,7 +39,7 @@ public sealed class CVNLightingEnvironmentData
     }
 }
 
-/// <summary>Hands the first three lamps that shine on its layer to all materials, packed into few values.</summary>
+/// <summary>Passes the first three lamps that light its layer to all materials. Each lamp's colour is packed into one number.</summary>
 public sealed class CVNLightmanager : Component
 {
     public const int MAX_LIGHT_CAPACITY = 3;
@@ -160,7 +160,7 @@ public sealed class CVNLocallyLitObject : Component
     }
 }
 
-/// <summary>A lamp that takes the sun's place for all materials.</summary>
+/// <summary>A lamp that all materials use as the sun.</summary>
 public sealed class CVN_UpdateSunParams : Component
 {
     protected override void OnFrame()
@@ -232,7 +232,7 @@ public sealed class CVN_Fog : Component
     }
 }
 
-/// <summary>Fog that costs nothing while it runs: two materials learn once where the sun stands.</summary>
+/// <summary>Fog that costs nothing while it runs: it passes the sun's direction to two materials only once.</summary>
 public sealed class CVN_Fog_Cheap : Component
 {
     public Texture? Cubemap;
@@ -252,7 +252,7 @@ public sealed class CVN_Fog_Cheap : Component
     }
 }
 
-/// <summary>Shades a group of flat figures once, so that those in the middle stand in the shade of the others.</summary>
+/// <summary>Shades a group of flat figures once, so that those in the middle look as if the others shaded them.</summary>
 public static class BillboardLighting
 {
     /// <param name="aoFalloff">Turns the distance of a figure, from 0 (in the middle) to 1 (the outermost), into its brightness, from 0 to 1.</param>

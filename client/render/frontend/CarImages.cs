@@ -2,7 +2,7 @@ using System.Numerics;
 using Career;
 using SkiaSharp;
 
-/// <summary>The picture of the podium, with a texture of its own for as long as it is shown.</summary>
+/// <summary>An image of the podium, which has its own texture while it is on screen.</summary>
 public class FrontendCarImage : UIElement
 {
     public enum RenderMode { Player, Rival, Livery, Podium }
@@ -49,7 +49,7 @@ public class FrontendCarImage : UIElement
     }
 }
 
-/// <summary>The player's car in the race's display, from the right, with a place for something at each wheel that is seen.</summary>
+/// <summary>The player's car during a race, seen from the right, with a node for other widgets at each visible wheel.</summary>
 public class PitCarImage : CarViewImage
 {
     /// <summary>Nodes that are placed at the wheels in the picture: first front, then back.</summary>
@@ -62,7 +62,7 @@ public class PitCarImage : CarViewImage
         for (var i = 0; i < wheels.Length; i++) ui.Box().As(out wheels[i]);
     }
 
-    /// <param name="inNumber">1 or 2.</param>
+    /// <param name="inNumber">The number of the player's car, 1 or 2.</param>
     public void Setup(int inNumber)
     {
         number = inNumber;
@@ -72,7 +72,7 @@ public class PitCarImage : CarViewImage
         Place(wheels[1], studio.raceBackWheels);
     }
 
-    /// <summary>Moves a place to the nearer wheel of an axle, which hides the other one.</summary>
+    /// <summary>Moves a node to the nearer wheel of an axle, because the other wheel is hidden behind it.</summary>
     private static void Place(Node place, Vector3[] axle)
     {
         const float size = 20;
@@ -87,7 +87,10 @@ public class QualifyingCarImage : CarViewImage
     public void Setup() => ShowRacePicture(SideCamera.Angles.Topdown);
 }
 
-/// <summary>One of the player's cars on the grid; where no picture was drawn before the race, in the team's colours.</summary>
+/// <summary>
+/// One of the player's cars on the grid. Without a picture that was
+/// drawn before the race, a flat car in the team's colours is shown.
+/// </summary>
 public class GridCarImage : CarViewImage
 {
     public void Setup(Team team, int inNumber)
@@ -130,7 +133,7 @@ public sealed class RenderTexturePool(int capacity)
     private readonly int mCapacity = capacity;
     private readonly List<RenderTexturePoolEntry> mPooledTextures = [];
 
-    /// <summary>Whether another target is available.</summary>
+    /// <summary>Whether the pool has a free texture, or room for a new one.</summary>
     public bool HasRoom => mPooledTextures.Count < mCapacity - 1 || mPooledTextures.Exists(static pooled => !pooled.inUse);
 
     /// <exception cref="InvalidOperationException">All textures of the pool are in use.</exception>

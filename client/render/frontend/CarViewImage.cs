@@ -3,8 +3,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// A car in its livery for lists, cards and grids, drawn in the studio from one of its angles. Machines that draw no 3D
-/// show it flat, from the side.
+/// A picture of a car in its livery for lists, cards and grids. The studio draws it in
+/// 3D. Where that isn't possible, a flat drawing of the car from the side is shown.
 /// </summary>
 public class CarViewImage : UIElement
 {
@@ -16,7 +16,7 @@ public class CarViewImage : UIElement
     /// </summary>
     private const float Timeout = .5f;
 
-    /// <summary>Pictures that appear more than this many seconds after their page fade in, at this rate per second.</summary>
+    /// <summary>A picture that isn't ready until this many seconds after its page opens fades in, at this rate per second.</summary>
     internal const float AtOnce = .05f, Coming = 8;
 
     public Image picture;
@@ -50,7 +50,7 @@ public class CarViewImage : UIElement
         (picture.KeepAspect, picture.CatchesTouches) = (true, false);
     }
 
-    /// <summary>Shows a car in this livery; nothing if that is null, because the car isn't known yet.</summary>
+    /// <summary>Shows a car in this livery; null hides the image.</summary>
     public void Setup(LiveryPropertiesEntry? inLivery)
     {
         if (inLivery != null) Setup(inLivery, presetAngle);
@@ -134,7 +134,10 @@ public class CarViewImage : UIElement
         }
     }
 
-    /// <summary>Shows a picture that was drawn before the race, because during a race the circuit stands where the studio is.</summary>
+    /// <summary>
+    /// Shows the picture that was drawn before the race. The studio can't
+    /// draw during a race, because the circuit stands in its place.
+    /// </summary>
     protected void ShowRacePicture(SideCamera.Angles angle)
     {
         flat.SetActive(false);
@@ -196,7 +199,7 @@ public sealed class CarViewTextureCache
     }
 }
 
-/// <summary>A livery as flat pictures and samples show it.</summary>
+/// <summary>What flat drawings and colour samples show of a car: the colours of its livery, its sponsor and its shape.</summary>
 public static class CarLooks
 {
     public static LiveryLook Of(LiveryPropertiesEntry? livery)
@@ -209,7 +212,7 @@ public static class CarLooks
     public static string Sponsor(LiveryPropertiesEntry livery) =>
         (Game.IsActive() && (livery.ID == GarageScreen.PlayerLivery || livery.ID == Game.instance.player.team.GetLiveryData()?.ID) ? CarRenderManager.SignedSponsor : null) ?? TrackSigns.Sponsor(livery.ID);
 
-    /// <summary>0 for open wheels, 1 for a closed touring car, 2 for a prototype.</summary>
+    /// <summary>The shape of a car's body: 0 for open wheels, 1 for a closed touring car, 2 for a prototype.</summary>
     public static int Shape(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetBody(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
 
     public static string Kind(VehicleData vehicle) => vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch

@@ -3,7 +3,10 @@ using SkiaSharp;
 
 public sealed partial class FactoryScene
 {
-    /// <summary>A node that is only built when it is first shown, because most factories are small and have one crane at most.</summary>
+    /// <summary>
+    /// Creates a node that is only built when it is first shown, because
+    /// most factories have few buildings, and one crane at most.
+    /// </summary>
     private Node LazyNode(string name, Vector3 at, Action<Node> build)
     {
         var node = new Node(name, Node, active: false);
@@ -91,13 +94,13 @@ public sealed partial class FactoryScene
             b.Quad(b.Point(new(x1, h, d / 2)), b.Point(new(x0, h + 3.2f, d / 2)), b.Point(new(x0, h, d / 2)), b.Point(new(x0, h, d / 2)));
             for (var k = 0; k < 6; k++) Window(b, new(x0 - .06f, h + .3f, (k - 2.5f) * d / 6.2f), -Vector3.UnitX, d / 6.2f - .3f, 2.5f, i * 5 + k * 3);
         }
-        // Three gates; behind them it is as bright as day.
+        // Three open gates, brightly lit from inside.
         foreach (var x in (ReadOnlySpan<float>)[-11.5f, 0, 11.5f])
         {
             Box(b, Dark, new(x, 0, -d / 2 - .12f), new(9.8f, 5.7f, .3f));
             Pane(b, new(x, 0, -d / 2 - .3f), -Vector3.UnitZ, 9, 5.2f, new(250, 186, 112));
             Pane(b, new(x, 4.3f, -d / 2 - .36f), -Vector3.UnitZ, 7, .3f, new(255, 250, 236));
-            // A car on its stand, and somebody beside it.
+            // A car on its stand, and a mechanic beside it.
             Box(b, new SKColor(86, 52, 44), new(x - .4f, .7f, -d / 2 - .5f), new(4.6f, .7f, .2f));
             Box(b, new SKColor(86, 52, 44), new(x + .6f, 1.3f, -d / 2 - .5f), new(1.5f, .5f, .2f));
             foreach (var wheel in (ReadOnlySpan<float>)[-2.1f, 1.6f]) Box(b, new SKColor(50, 32, 34), new(x + wheel, .35f, -d / 2 - .52f), new(.95f, .95f, .2f));
@@ -144,7 +147,7 @@ public sealed partial class FactoryScene
             }
             if (i % 7 == 3) Box(b, Dark, at, new(1, 3, 1));
         }
-        // The points of the feet lie between those of the rings, so this works out where each ring begins.
+        // Finds the first point of each ring. They aren't evenly spaced, because the points of the pipe's supports lie between them.
         var places = new List<int>();
         for (var i = first; i < b.Count; i++) places.Add(i);
         var rings = new List<int>();
@@ -274,7 +277,7 @@ public sealed partial class FactoryScene
         Pane(b, new(0, h + 6.4f, -.2f), -Vector3.UnitZ, .5f, .5f, new(255, 70, 60));
     }
 
-    /// <summary>The antenna, which receives data from cars on the test track and turns all the time.</summary>
+    /// <summary>Adds the antenna, which receives data from cars on the test track and turns all the time.</summary>
     private static void Antenna(Node tower, float height)
     {
         var dish = new MeshBuilder();

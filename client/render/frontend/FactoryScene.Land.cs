@@ -21,7 +21,7 @@ public sealed partial class FactoryScene
             foreach (var x in (ReadOnlySpan<float>)[-w / 4, w / 5]) Pane(b, new(x, floor * 4 + 3, 0), -Vector3.UnitZ, 1.4f, .4f, new(255, 244, 214));
         }
 
-        // Poles, boards and rails on the two sides that one sees first; their shadows would only flicker.
+        // The scaffolding: poles, boards and rails on the two sides that face the camera. It has no shadows, because they would flicker.
         b.Smooth(30);
         Show(node, "Site", b, CircuitModel.Plain(2));
         b = new();
@@ -134,7 +134,7 @@ public sealed partial class FactoryScene
         void Slab(float left, float front, float right, float back) => yard.Face(new(left, 0, back), new(right, 0, back), new(right, 0, front), new(left, 0, front));
     }
 
-    /// <summary>Kerbs round the yard and along the road, and the parked cars of those who are still at work.</summary>
+    /// <summary>Adds kerbs round the yard and along the road, and parked cars.</summary>
     private void Kerbs()
     {
         var kerbs = new MeshBuilder();
@@ -176,7 +176,7 @@ public sealed partial class FactoryScene
         }
     }
 
-    /// <summary>Trees all round, but none in front of the factory.</summary>
+    /// <summary>Adds trees all round the factory, but none in front of it.</summary>
     private void Woods(Random random)
     {
         var (round, firs) = (new List<Instance>(), new List<Instance>());
@@ -229,7 +229,7 @@ public sealed partial class FactoryScene
         }
     }
 
-    // ---- Land that other places have too ----
+    // ---- Land that other scenes have, too ----
 
     /// <summary>The material of a floor of concrete slabs that reflects everything on it.</summary>
     internal static Material Slabs()

@@ -17,7 +17,7 @@ public sealed partial class FactoryScene : Component
 
     private const int DomeLevel = 7;
 
-    /// <summary>The sun has just gone behind the hills at the left; the lamps are on.</summary>
+    /// <summary>The light after sunset: the sun is behind the hills at the left, and the lamps are on.</summary>
     private static readonly Atmosphere Evening = Atmosphere.Dusk with
     {
         SunAzimuth = 13,
@@ -47,12 +47,12 @@ public sealed partial class FactoryScene : Component
     private CVN_Fog _mist = null!;
     private Task<MeshBuilder>?[] _walls = [];
 
-    /// <summary>Null until the factory has been shown once.</summary>
+    /// <summary>The factory's scene; null until it has been shown once.</summary>
     public static FactoryScene? Current => Scenes.FindNode(UIHQSceneManager.HQ_SCENE)?.Get<FactoryScene>() is { camera: not null } scene ? scene : null;
 
     public Camera camera { get; private set; } = null!;
 
-    /// <summary>Whether the meshes of all finished buildings are ready, so that nobody has to wait when the factory is shown.</summary>
+    /// <summary>Whether the meshes of all finished buildings are ready, so that the factory can be shown without a delay.</summary>
     public bool isShaped => !Array.Exists(_walls, static walls => walls is { IsCompleted: false });
 
     /// <summary>A point above the building that is under construction.</summary>
@@ -75,11 +75,12 @@ public sealed partial class FactoryScene : Component
     }
 
     /// <summary>
-    /// How far away the camera is, in metres. It steps back while the dome is being built, because that lies beside everything else.
+    /// The camera's distance in metres. It is greater while the dome is
+    /// being built, because the dome stands beside all other buildings.
     /// </summary>
     private static float Distance => Game.IsActive() && Game.instance.headquarters is { isUpgrading: true, hqLevel: DomeLevel - 1 } ? 222 : 182;
 
-    /// <summary>Moves the view to the middle of what has been built.</summary>
+    /// <summary>Moves the view to the given point between the buildings, smoothly or at once.</summary>
     public void LookAt(Vector3 middle, bool atOnce)
     {
         _goal = new(middle.X - 2, 8, middle.Z - 9);
@@ -107,7 +108,7 @@ public sealed partial class FactoryScene : Component
     {
         _weather.Setup(Rain < .4f ? 0 : Rain);
 
-        // Rain brings its own haze.
+        // The fog is switched off while it rains, because rain has its own haze.
         _mist.Enabled = Rain < .4f;
         camera.Atmosphere = _weather.Over(Evening);
         _orbit.targetOffset = Vector3.Lerp(_orbit.targetOffset, _goal, Math.Min(1, 2 * Clock.Delta));
@@ -144,7 +145,7 @@ public sealed partial class FactoryScene : Component
         b.Box(foot + new Vector3(0, size.Y / 2, 0), size);
     }
 
-    /// <summary>Adds a flat pane to a wall, standing on the given point: lit from behind, or dark glass.</summary>
+    /// <summary>Adds a flat pane to a wall: lit from behind, or dark glass. The given point is the middle of its lower edge.</summary>
     internal static void Pane(MeshBuilder b, Vector3 foot, Vector3 outward, float width, float height, SKColor colour, bool lit = true)
     {
         var right = Vector3.Cross(outward, Vector3.UnitY) * width / 2;
@@ -154,7 +155,7 @@ public sealed partial class FactoryScene : Component
         (b.Kind, b.Gloss) = (SurfaceKind.Plain, 0);
     }
 
-    /// <summary>Adds a window. Behind about every other one there is still light.</summary>
+    /// <summary>Adds a window. About half of the windows are lit.</summary>
     private static void Window(MeshBuilder b, Vector3 foot, Vector3 outward, float width, float height, int number)
     {
         var use = (number * 7 + number / 3 * 5 + number / 11) % 9;

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Circles the car in the studio. It never quite stands still.</summary>
+/// <summary>A camera that slowly circles the car in the studio, or the factory. The player can turn and zoom it.</summary>
 public sealed class FrontendCamera : Component
 {
     public enum State { Active, Inactive }
@@ -14,8 +14,8 @@ public sealed class FrontendCamera : Component
     public bool playerControlled, playerControlledPitchLock = true, allowDragWhenTouchingUI, swapStartingRotationDirection;
 
     /// <summary>
-    /// Without input, the camera goes to and fro by <see cref="turnsWithin"/> degrees on both
-    /// sides of the direction <see cref="turnsBeside"/>; if the first is 0, it goes all round.
+    /// Without input, the camera swings by <see cref="turnsWithin"/> degrees to both sides of
+    /// the direction <see cref="turnsBeside"/>. If the first value is 0, it circles all round.
     /// </summary>
     public float turnsWithin, turnsBeside;
 
@@ -27,7 +27,8 @@ public sealed class FrontendCamera : Component
     private float mFieldOfView, mYaw, mCurrentZoom, mRotationTimer;
 
     /// <summary>
-    /// The speeds at which the camera turns and zooms, per second: a drag in one long frame would otherwise send the camera flying.
+    /// The speeds at which the camera turns and zooms, per second. The player's input changes only
+    /// these, because a drag during one long frame would otherwise turn the camera much too far.
     /// </summary>
     private float mOrbitSpeed, mPitchSpeed, mZoomSpeed;
     private float mTurn, mTurnTime, mTurned;
@@ -107,8 +108,8 @@ public sealed class FrontendCamera : Component
     private static float Eased(float t) => t * t * (3 - 2 * t);
 
     /// <summary>
-    /// Puts the camera where it belongs. Call this after moving its target in
-    /// the middle of a frame, because the frame is drawn before the next update.
+    /// Moves the camera to its position round the target. Call this after moving the
+    /// target in the middle of a frame, because the frame is drawn before the next update.
     /// </summary>
     public void Place()
     {
@@ -127,7 +128,7 @@ public sealed class FrontendCamera : Component
     }
 }
 
-/// <summary>Frames a car from one of six sides so that it fills its picture.</summary>
+/// <summary>A camera that views a car from one of six sides, so that the car fills the picture.</summary>
 public sealed class SideCamera : Component
 {
     public enum Angles { Topdown, RightSide, LeftSide, Front, RivalA, RivalB }
@@ -178,10 +179,7 @@ public sealed class SideCamera : Component
         };
     }
 
-    /// <summary>
-    /// How far away a camera has to be to show all of a box, with some room for
-    /// the shadow round it. From a corner, height counts as much as length.
-    /// </summary>
+    /// <summary>How far away a camera has to be to show all of a box, with some room for the shadow round it.</summary>
     private static float DistanceToSeeAll(Vector3 size, Vector3 direction, float tan, float aspect)
     {
         const float shadow = 1.06f;

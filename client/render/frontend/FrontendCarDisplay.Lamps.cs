@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The studio's own light: three lamps over the car, and the soft boxes that its paint mirrors.</summary>
+/// <summary>The studio's own light: three lamps above the car, and the soft boxes that its paint reflects.</summary>
 public sealed partial class FrontendCarDisplay
 {
     private static readonly (Vector3 At, Vector3 Colour, float Strength)[] Lamps =
@@ -27,13 +27,13 @@ public sealed partial class FrontendCarDisplay
         mLitCar = customizedCar.Node.Add<CVNLocallyLitObject>();
         Node.Add<CVNLightmanager>().environmentLighting = new() { Radiance = World.Current.HasWindow ? SoftBoxes() : null };
 
-        // The first of them is the one that glints in the floor.
+        // The floor reflects the first lamp, because it stands for the sun.
         Node.Add<SimpleEnvironmentManager>().sunlight = mLamps.Children[0].Get<Light>();
     }
 
     /// <summary>
-    /// The soft boxes that a car reflects in a photo studio: long ones above it, narrow
-    /// ones at its sides. The picture reaches from straight up to straight down.
+    /// Paints the soft boxes that a car reflects in a photo studio: long ones above it, narrow
+    /// ones at its sides. The texture covers all directions from straight up to straight down.
     /// </summary>
     private static Texture SoftBoxes() => Texture.Paint(512, 256, static canvas =>
     {

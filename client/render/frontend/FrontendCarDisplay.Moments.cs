@@ -70,12 +70,12 @@ public sealed partial class FrontendCarDisplay
         (mSelectedScreenCamera ?? sceneCamera).TurnBy(-70, darkTime + lightTime + 0.5f);
     }
 
-    /// <summary>A band of light runs over the car, from nose to tail.</summary>
+    /// <summary>Lets a band of light run over the car, from nose to tail.</summary>
     public void RunLight() => (mBand, mLastPicture) = (0, null);
 
     /// <summary>
-    /// Changes the livery that is shown. On the same body, a band of light runs over the car and leaves the new
-    /// paint behind; another body comes out of the dark. Both wait until other cores have painted the livery.
+    /// Changes the livery that is shown. On the same body, a band of light runs over the car and reveals the new
+    /// paint; a different body comes out of the dark. Both wait until the livery has been painted in the background.
     /// </summary>
     public void ChangeLivery(LiveryPropertiesEntry livery)
     {
@@ -96,7 +96,7 @@ public sealed partial class FrontendCarDisplay
         if (mOnHalfway is { } change)
         {
             var orbit = mSelectedScreenCamera ?? sceneCamera;
-            // The turn before this one ends first.
+            // Waits until the previous turn has ended.
             if (!mIsTurning && orbit.turned < 1) return;
             if (!mIsTurning) orbit.TurnBy(360, mTurnSeconds);
             mIsTurning = orbit.turned < .5f;
@@ -138,7 +138,7 @@ public sealed partial class FrontendCarDisplay
 
     private void ShowBand() => customizedCar.Sweep(mLastPicture, float.Lerp(bandFrom, bandTo, mBand * mBand * (3 - 2 * mBand)), mBand < 1 ? bandStrength : 0);
 
-    /// <summary>How much of the room's light is on.</summary>
+    /// <summary>The brightness of the room, from almost 0 (dark) to 1 (fully lit).</summary>
     private float RoomLight()
     {
         var on = Math.Clamp((mReveal - darkTime) / lightTime, 0, 1);

@@ -2,14 +2,14 @@ using System.Numerics;
 using Career;
 using SkiaSharp;
 
-/// <summary>The studio: a car on a polished floor, seen live behind a screen or drawn into pictures.</summary>
+/// <summary>The studio: a car on a polished floor, shown live behind a page or drawn into pictures.</summary>
 public sealed partial class FrontendCarDisplay : Component
 {
     public enum DisplayMode { Scene, Target, Reveal }
     public enum BackgroundType { Hidden, Default, Simple, Tutorial, ConceptCar }
     public enum BackdropType { Unused, HQ, Arena, Forest, Night, Desert, City, Harbour, Count }
 
-    /// <summary>Pages that show the car from a place of their own: how far from the middle it stands, and from how far it is seen.</summary>
+    /// <summary>Pages with their own view of the car: its offset from the middle of the window, and the camera's distance.</summary>
     private static readonly (string Screen, Vector2 Place, float Zoom)[] ScreenViews =
     [
         ("HomeScreen", new(-.2f, .02f), 11),
@@ -106,7 +106,10 @@ public sealed partial class FrontendCarDisplay : Component
 
     // ---- Live ----
 
-    /// <param name="pixelRect">Where on the window the car is shown, as shares of it (x, y from below, width, height).</param>
+    /// <param name="pixelRect">
+    /// The part of the window that shows the car: x, y from below, width and height, as
+    /// shares of the window, or in pixels if <paramref name="isViewportRect"/> is false.
+    /// </param>
     public void ShowRealtime(BackgroundType background, bool setActiveScene, LiveryPropertiesEntry? livery, Vector4? pixelRect = null, bool isViewportRect = true)
     {
         mIsSceneShown = true;
@@ -153,7 +156,7 @@ public sealed partial class FrontendCarDisplay : Component
         sceneCamera.Node.SetActive(mSelectedScreenCamera == null);
         if (mSelectedScreenCamera is not { } selected) return;
 
-        // From the garage to the liveries and back the player keeps his view of the car.
+        // The player keeps his view of the car when he goes from the garage to the liveries and back.
         var other = screen == "GarageScreen" ? "LiveryScreen" : screen == "LiveryScreen" ? "GarageScreen" : "";
         if (mScreenCameras.TryGetValue(other, out var last)) (selected.startingPitch, selected.startingYaw) = (last.pitch == 40 ? last.startingPitch : last.pitch, last.yaw);
         selected.Node.SetActive(true);
@@ -187,7 +190,7 @@ public sealed partial class FrontendCarDisplay : Component
     /// <summary>The place in which the car is shown during a series: each series has a larger one than the one before.</summary>
     public static BackdropType BackdropOf(int series) => (BackdropType)Math.Clamp(series + 1, (int)BackdropType.HQ, (int)BackdropType.Harbour);
 
-    /// <summary>Sets the <see cref="BackdropType"/> behind the car, until the next page shows it.</summary>
+    /// <summary>Sets the <see cref="BackdropType"/> behind the car until another page shows the car.</summary>
     public void SetBackdrop(int index)
     {
         mBackdrop = (BackdropType)index;

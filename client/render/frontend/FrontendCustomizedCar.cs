@@ -12,7 +12,7 @@ public sealed class FrontendCustomizedCar : Component
     public LiveryPropertiesEntry? livery { get; private set; }
     public CarPaint? paint { get; private set; }
     public (Vector3 Centre, Vector3 Size) carBounds => mSelected?.Shell.Levels is [var near, ..] ? (near.Mesh.Centre, near.Mesh.Max - near.Mesh.Min) : default;
-    /// <summary>The class of body that is shown, and the picture that it wears.</summary>
+    /// <summary>The class of the car body that is shown.</summary>
     public string? body => mSelected?.Body;
     public Texture? picture => mSelected?.Picture;
     public void Sweep(Texture? before, float at, float bright) => mSelected?.Sweep(before, at, bright);
@@ -22,7 +22,7 @@ public sealed class FrontendCustomizedCar : Component
     /// <summary>Shows or hides the driver, who only sits in the car in still pictures.</summary>
     public void ToggleDriver(bool on) => mSelected?.ToggleDriver(on);
 
-    /// <summary>Whether a livery can be shown live at once. What is missing is made before all else.</summary>
+    /// <summary>Whether a livery can be shown live at once. If not, it is painted before all others.</summary>
     public bool IsReady(LiveryPropertiesEntry inLivery) => CarRenderManager.instance.IsReady(inLivery, LargeSheet, inSponsor: CarRenderManager.SignedSponsor, inFirst: true);
 
     public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool inUsePodiumOffset = false, int sheet = LargeSheet, int number = 1)
@@ -50,7 +50,7 @@ public sealed class FrontendCustomizedCar : Component
     /// <summary>Moves a car on the podium so that all noses are in line, however long the cars are.</summary>
     private static Vector3 PodiumOffset(CarFigure figure) => new(0, 0, 2.9f - figure.Shell.Levels![0].Mesh.Max.Z);
 
-    /// <summary>Lets other cores build the meshes of all cars before one is needed.</summary>
+    /// <summary>Builds the meshes of all cars in the background, before one of them is needed.</summary>
     public static void PreloadVehicles()
     {
         var manager = CarRenderManager.instance;

@@ -3,17 +3,17 @@ using SkiaSharp;
 using BackdropType = FrontendCarDisplay.BackdropType;
 
 /// <summary>
-/// What the player sees through the gate of his garage. A team begins in its own yard; with each
-/// series it comes to a larger place. Two of the places are the pit lane, in the evening and at night.
+/// The scenery behind the open gate of the player's garage. It begins with the team's own yard, and
+/// each further series has a larger place. Two of them show the pit lane, in the evening and at night.
 /// </summary>
 internal sealed class HomePlaces(Node parent)
 {
-    /// <summary>The direction in which the camera looks at first, in degrees; everything is built along it.</summary>
+    /// <summary>The direction in which the camera looks at first, in degrees. All scenery is built in this direction.</summary>
     public const float Ahead = 218;
 
     private static readonly SKColor White = new(226, 224, 222), Dark = new(58, 62, 84), Steel = new(150, 156, 172);
 
-    /// <summary>The sun has just gone behind the hills, straight ahead of the gate.</summary>
+    /// <summary>The light just after sunset: the sun is behind the hills, straight ahead of the gate.</summary>
     private static readonly Atmosphere Evening = Atmosphere.Dusk with
     {
         SunAzimuth = 209,
@@ -61,8 +61,8 @@ internal sealed class HomePlaces(Node parent)
     }
 
     /// <summary>
-    /// Shows a place. Each is built once and then kept, because pages often
-    /// switch between the factory and the place where the team races.
+    /// Shows the scenery of this type. It is built once and then kept, because
+    /// pages often switch between the factory and the place where the team races.
     /// </summary>
     public void Show(BackdropType type, SKColor team)
     {
@@ -104,7 +104,7 @@ internal sealed class HomePlaces(Node parent)
 
     private static void Box(MeshBuilder b, SKColor colour, Vector3 foot, Vector3 size) => FactoryScene.Box(b, colour, foot, size);
 
-    /// <summary>Slabs in front of the gate, the land behind them, and hills round it.</summary>
+    /// <summary>Adds slabs in front of the gate, the land behind them, and hills all round.</summary>
     private void Ground(SKColor land, float slabs)
     {
         var yard = new MeshBuilder();
@@ -121,7 +121,7 @@ internal sealed class HomePlaces(Node parent)
         }
     }
 
-    /// <summary>A fence, the van that still does all journeys, and a shed in which somebody works late.</summary>
+    /// <summary>Builds the team's own yard: a fence, the team's only van, and a shed with lit windows.</summary>
     private void Yard()
     {
         var b = new MeshBuilder();
@@ -156,7 +156,7 @@ internal sealed class HomePlaces(Node parent)
         Show("LampPosts", b, mirrored: false);
     }
 
-    /// <summary>The team's stand on the pit wall, the straight behind it, and a grandstand that is still full.</summary>
+    /// <summary>Builds the pit lane: the team's stand on the pit wall, the straight behind it, and a full grandstand.</summary>
     private void PitLane()
     {
         var b = new MeshBuilder();
@@ -193,7 +193,7 @@ internal sealed class HomePlaces(Node parent)
             foreach (var side in (ReadOnlySpan<float>)[-4.4f, 4.4f])
                 foreach (var z in (ReadOnlySpan<float>)[15, 22]) Box(b, Steel, new(x + side, 0, z), new(.16f, 3.1f, .16f));
 
-            // The canvas glows, because somebody still works below it.
+            // The canvas glows, because lamps are on below it.
             var canvas = i % 2 == 0 ? _team : White;
             (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(canvas, Theme.Dark0, .52f));
             foreach (var (from, to) in new[] { (new Vector2(-4.7f, 14.7f), new Vector2(4.7f, 14.7f)), (new(4.7f, 14.7f), new(4.7f, 22.3f)), (new(4.7f, 22.3f), new(-4.7f, 22.3f)), (new(-4.7f, 22.3f), new(-4.7f, 14.7f)) })
@@ -223,7 +223,7 @@ internal sealed class HomePlaces(Node parent)
         Trees(50, 190, 420, .78f, 8);
     }
 
-    /// <summary>A wall with a lamp in front of it: bright in the middle, warm and dim at its ends.</summary>
+    /// <summary>Adds a wall with a lamp in front of it: bright in the middle, warm and dim at its ends.</summary>
     private static void Lit(MeshBuilder b, SKColor colour, Vector3 foot, float width, float height)
     {
         const int pieces = 8;
@@ -241,7 +241,7 @@ internal sealed class HomePlaces(Node parent)
         b.Kind = SurfaceKind.Plain;
     }
 
-    /// <summary>Small lamps on a line that sags between its posts.</summary>
+    /// <summary>Adds small lamps on a line that sags between its posts.</summary>
     private static void Lanterns(MeshBuilder b, Vector3 from, Vector3 to)
     {
         const int bays = 4, lamps = 7;
@@ -269,7 +269,7 @@ internal sealed class HomePlaces(Node parent)
             b.Color = Theme.Mix(new SKColor(196, 104, 66), new SKColor(150, 84, 78), random.NextSingle());
             b.Lathe(new(MathF.Sin(angle) * far, -1, MathF.Cos(angle) * far), [new(width * 1.5f, 0), new(width * 1.1f, high * .34f), new(width * .84f, high * .4f), new(width * .8f, high * .94f), new(width * .7f, high), new(0, high * 1.02f)], 11);
         }
-        // Air freight stands in the sand, with a lamp over it.
+        // Boxes of air freight stand in the sand below the lamps.
         foreach (var x in (ReadOnlySpan<float>)[-13, 12])
         {
             Box(b, Dark, new(x, 0, 30), new(4, 1.1f, 1.4f));
@@ -328,7 +328,7 @@ internal sealed class HomePlaces(Node parent)
         }
         b.Occlusion = 3.4f;
 
-        // Cranes over a ship whose crew is still up.
+        // Cranes above a ship with lit windows.
         foreach (var x in (ReadOnlySpan<float>)[-40, -6, 30])
         {
             foreach (var leg in (ReadOnlySpan<float>)[-5, 5]) FactoryScene.Lattice(b, new SKColor(204, 96, 64), new(x + leg, 0, 47), new(x + leg * .6f, 26, 47), 1.2f);
@@ -350,12 +350,12 @@ internal sealed class HomePlaces(Node parent)
         }
         Show("Harbour", b);
 
-        // The quay's lamps stand 16 m apart.
+        // The light of the quay's lamps at this position, from 0 to 1. The lamps stand 16 m apart.
         static float Lamplight(float x) => MathF.Pow(MathF.Cos((x + 46) / 16 * MathF.PI), 2);
     }
 
     /// <param name="firs">The share of firs, from 0 to 1.</param>
-    /// <param name="lit">How much of the evening light the trees catch. With 1 they are almost black, as single trees are against the sky.</param>
+    /// <param name="lit">The brightness of the trees. With 1 they are almost black, like single trees in front of an evening sky.</param>
     private void Trees(float from, float to, int count, float firs, float lit = 1)
     {
         var random = new Random(5);
@@ -366,7 +366,7 @@ internal sealed class HomePlaces(Node parent)
 
             // No trees in front of the sunset.
             if (MathF.Abs(angle + .1f) < .24f) continue;
-            // Trees further away are lighter, as if in mist, so that a wood isn't a single dark wall.
+            // Distant trees are lighter, as if in mist, because otherwise a wood would look like a dark wall.
             var shade = (.75f + random.NextSingle() * .35f) * (.7f + 1.9f * (far - from) / (to - from)) * lit;
             var place = Matrix4x4.CreateScale(.8f + random.NextSingle() * .8f) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(MathF.Sin(angle) * far, -.1f, MathF.Cos(angle) * far);
             (random.NextSingle() < firs ? firTrees : trees).Add(new(place * _place!.Transform.World, new(shade * .2f, shade * .34f, shade * .62f, 1)));

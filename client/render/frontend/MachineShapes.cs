@@ -4,14 +4,14 @@ using SkiaSharp;
 /// <summary>Models of engines and car parts for close views: about a metre long, standing on the ground round the origin.</summary>
 public static class MachineShapes
 {
-    /// <summary>How many shapes each kind of part has: a new one every five levels.</summary>
+    /// <summary>The number of shapes for each kind of part. A part gets a new one every five levels.</summary>
     public const int PartLooks = 5;
 
     private static readonly System.Collections.Concurrent.ConcurrentDictionary<string, float[]> Shades = new();
 
     private static readonly SKColor Steel = new(190, 194, 206, 0), Iron = new(96, 100, 114, 0), Black = new(30, 31, 38, 0), Copper = new(206, 140, 92, 0), Gold = new(226, 180, 104, 0);
 
-    /// <summary>A racing V6 with its turbo. Covers and airbox wear the first colour, rails and lines the second.</summary>
+    /// <summary>A racing V6 with its turbo. The covers and the airbox have the first colour, the small details the second.</summary>
     public static Mesh Engine(SKColor first, SKColor second, int variant = 0)
     {
         var (cover, trim) = (first.WithAlpha(0), second.WithAlpha(0));
@@ -20,7 +20,7 @@ public static class MachineShapes
         Crankcase(b);
         foreach (var side in (ReadOnlySpan<int>)[-1, 1]) Bank(b, side, cover, trim, variant);
 
-        // The trumpets stand in the V, the airbox on them.
+        // The intake trumpets stand between the two banks of cylinders, below the airbox.
         Metal(b, Steel, .85f);
         for (var i = 0; i < 3; i++)
             foreach (var x in (ReadOnlySpan<float>)[-.07f, .07f]) b.Lathe(new(x, .42f, -.22f + i * .22f), [new(.045f, 0), new(.038f, .1f), new(.058f, .17f)], 14);
@@ -64,7 +64,7 @@ public static class MachineShapes
             foreach (var x in (ReadOnlySpan<float>)[-.1f, .1f])
                 if (At(x, .32f) is var bolt) Tube(b, [new(bolt.X, bolt.Y, -.3f + i * .2f), new(bolt.X + sin * .03f, bolt.Y + cos * .03f, -.3f + i * .2f)], .013f, 6);
 
-        // Three pipes sweep back into one.
+        // The exhaust: three pipes that join into one.
         Metal(b, (variant % 4) switch { 0 => Iron, 1 => Copper, 2 => Steel, _ => Gold }, .75f);
         for (var i = 0; i < 3; i++)
         {
@@ -274,7 +274,7 @@ public static class MachineShapes
         b.Box(centre, size);
     }
 
-    /// <summary>Extrudes a shape in x and y along z. Its points may run either way round.</summary>
+    /// <summary>Extrudes a shape in x and y along z. Its points may be listed clockwise or anticlockwise.</summary>
     private static void Extrude(MeshBuilder b, ReadOnlySpan<Vector2> shape, float from, float to)
     {
         var area = 0f;
@@ -375,7 +375,7 @@ public static class MachineShapes
         for (var i = 0; i < path.Length; i++)
         {
             var along = Vector3.Normalize(path[Math.Min(i + 1, path.Length - 1)] - path[Math.Max(i - 1, 0)]);
-            // Carried on from ring to ring, so that the skin doesn't twist.
+            // Each ring of points starts at the same side as the one before, because otherwise the surface would be twisted.
             side = side == default ? Vector3.Cross(along, MathF.Abs(along.Y) < .9f ? Vector3.UnitY : Vector3.UnitX) : side - along * Vector3.Dot(side, along);
             side = Vector3.Normalize(side);
             var up = Vector3.Cross(along, side);

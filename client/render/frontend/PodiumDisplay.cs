@@ -7,7 +7,7 @@ public sealed class PodiumDisplay : Component
 {
     private static readonly Vector3[] Places = [new(0, 0, 1.2f), new(3.4f, 0, -.4f), new(-3.4f, 0, -.4f)];
 
-    /// <summary>How many metres have to be in the picture from side to side, and how far away the camera is.</summary>
+    /// <summary>The width in metres that has to be in the picture, and the camera's distance in metres.</summary>
     private const float Width = 10.6f, Distance = 14;
 
     public FrontendCustomizedCar[] podiumCars = [];

@@ -11,7 +11,7 @@ internal sealed class TeamGarage
     public const float Gate = 7.6f;
     private const float HalfWidth = 8.4f, Back = -10.8f, Height = 4.5f, GateHalfWidth = 6.1f, GateHeight = 3.7f;
 
-    /// <summary>The places for signs: beside the gate, and on the wall opposite.</summary>
+    /// <summary>The positions of the signs: beside the gate, and on the wall opposite.</summary>
     public static readonly (Vector3 At, Vector3 Right)[] SignPlaces =
         [(new(-7.4f, 2.25f, Gate - .06f), Vector3.UnitX), (new(7.4f, 2.25f, Gate - .06f), Vector3.UnitX), (new(0, 2.2f, Back + .06f), -Vector3.UnitX)];
 
@@ -56,7 +56,7 @@ internal sealed class TeamGarage
         Furniture(b);
         FactoryScene.Show(_room!, "Walls", b, CircuitModel.Plain(2), false);
 
-        // The lamps aren't mirrored: the floor's shader draws their reflections itself, softer than a mirror image.
+        // The floor doesn't mirror the lamps, because its shader draws their reflections itself, softer than a mirror image.
         var lamps = new MeshBuilder();
         Ceiling(lamps);
         Glow(lamps, new(-HalfWidth, 0, Back), new(-HalfWidth, 0, Gate));
@@ -96,7 +96,7 @@ internal sealed class TeamGarage
         }
     }
 
-    /// <summary>Adds a side wall: panels in the team's colour between a dark foot and a line of light.</summary>
+    /// <summary>Adds a wall: panels in the team's colour between a dark base and a line of light.</summary>
     private void Side(MeshBuilder b, Vector3 from, Vector3 to)
     {
         Band(b, Wall, from, to, 0, 1.05f, .25f, .5f);
@@ -141,8 +141,8 @@ internal sealed class TeamGarage
     }
 
     /// <summary>
-    /// Adds the line of light round the gate. It is the brightest edge in the
-    /// picture, so it is drawn like a painted mark, whose edges are smooth.
+    /// Adds the line of light round the gate. It uses the material of painted marks,
+    /// because that has smooth edges, and this is the brightest edge in the picture.
     /// </summary>
     private void Frame()
     {
@@ -224,7 +224,7 @@ internal sealed class TeamGarage
         }
     });
 
-    /// <summary>The team's name on the wall opposite the gate, which comes into view when the player turns the car round.</summary>
+    /// <summary>Adds the team's name to the wall opposite the gate. It comes into view when the player turns the car round.</summary>
     private void Name(string name)
     {
         var board = new MeshBuilder { Occlusion = 1 };
@@ -236,7 +236,7 @@ internal sealed class TeamGarage
     private void People()
     {
         var (people, kits) = CircuitModel.BuildCrew(_room!, [.. Crew.Select(one => (one.At, _team))]);
-        // People who would hide the car from the camera are left out.
+        // People who stand between the camera and the car are hidden.
         people.HidesWhenObstructing = kits.HidesWhenObstructing = true;
         for (var i = 0; i < Crew.Length; i++)
         {
@@ -248,7 +248,10 @@ internal sealed class TeamGarage
 
     // ---- Shapes ----
 
-    /// <summary>A part of a wall, from its left to its right end as one sees it, with the light that reaches its lower and its upper edge.</summary>
+    /// <summary>
+    /// Adds a strip of a wall between two heights. Left and right are as seen from inside.
+    /// The last two values are the light at its lower and its upper edge, from 0 to 1.
+    /// </summary>
     private static void Band(MeshBuilder b, SKColor colour, Vector3 left, Vector3 right, float low, float high, float lightLow, float lightHigh)
     {
         const float piece = 1.3f;

@@ -2,8 +2,8 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>
-/// The cups of all tiers, turned from one outline each. The higher the tier, the taller the cup, the richer its stem and
-/// the finer its metal.
+/// Builds the 3D models of the trophies, one for each tier. The higher the
+/// tier, the taller the cup, the richer its stem and the finer its metal.
 /// </summary>
 public static class TrophyShapes
 {
@@ -20,14 +20,14 @@ public static class TrophyShapes
 
     public static SKColor Metal(string name) => Metals[Index(name)];
 
-    /// <summary>Outside of the cup above its plinth, as (radius, height) from foot to rim.</summary>
+    /// <summary>The outline of the cup above its plinth, as points of radius and height, from the bottom to the rim.</summary>
     public static Vector2[] Outline(string name)
     {
         var tier = Index(name);
         var (stem, bowl, width) = (.42f + tier * .05f, .82f + tier * .05f, tier >= 5 ? .44f : .56f);
         var points = new List<Vector2> { new(.4f, 0), new(.4f, .05f), new(.3f, .1f), new(.12f, .2f), new(.075f, .3f) };
 
-        // Knots on the stem: one more every other tier.
+        // The stem has one more knot for every second tier.
         var knots = 1 + tier / 2;
         for (var i = 0; i < knots; i++)
         {
@@ -49,7 +49,7 @@ public static class TrophyShapes
         return [.. points];
     }
 
-    /// <summary>Middle line of the right handle: two ears for the cups, one long swing for the vases.</summary>
+    /// <summary>The middle line of the right handle, from the rim down to the bowl.</summary>
     public static Vector2[] Handle(string name)
     {
         var (outline, tier) = (Outline(name), Index(name));

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>A place that vehicles drive to, and those to which they can go on from there.</summary>
+/// <summary>A point that vehicles drive to, and the points to which they can drive from there.</summary>
 public sealed class Waypoint : Component
 {
     public enum WaypointType { Halt, Random, RandomNoRepeat }
@@ -9,15 +9,15 @@ public sealed class Waypoint : Component
     public WaypointType destinationType = WaypointType.RandomNoRepeat;
     public DelayType delay;
 
-    /// <summary>Seconds that a vehicle waits before it sets off for this place.</summary>
+    /// <summary>Seconds that a vehicle waits before it sets off for this point.</summary>
     public float delayMin, delayMax;
 
-    /// <summary>Whether a vehicle that waits here turns slowly towards its next place; otherwise it turns at once.</summary>
+    /// <summary>Whether a vehicle that waits here turns slowly towards its next point; otherwise it turns at once.</summary>
     public bool orientate;
     public Waypoint[] connections = [];
 
-    /// <param name="origin">The place that the vehicle came from: not every kind of waypoint sends it back there.</param>
-    /// <returns>Null if the way ends here.</returns>
+    /// <param name="origin">The point that the vehicle came from. Not every kind of waypoint sends it back there.</param>
+    /// <returns>The next point; null if the route ends here.</returns>
     public Waypoint? GetNextPoint(Waypoint? origin) => destinationType switch
     {
         WaypointType.Random => Pick(connections),
@@ -30,12 +30,12 @@ public sealed class Waypoint : Component
     public float GetDelayTime() => delay == DelayType.Fixed ? delayMax : float.Lerp(delayMin, delayMax, RandomUtility.GetRandom01());
 }
 
-/// <summary>Drives from one waypoint to the next for as long as there is one.</summary>
+/// <summary>A vehicle that drives from one waypoint to the next for as long as there is one.</summary>
 public sealed class WaypointAgent : Component
 {
     public Waypoint? originPoint;
 
-    /// <summary>Metres a second.</summary>
+    /// <summary>The speed in metres per second.</summary>
     public float speed = 10;
 
     private Waypoint? mDestinationPoint;

@@ -1,22 +1,28 @@
 using System.Numerics;
 
-/// <summary>The effects round racing cars: spray on a wet road, dust beside it, smoke where they brake hard, and the light of their lamps.</summary>
+/// <summary>
+/// The effects around racing cars: spray on a wet road, dust beside
+/// the road, smoke when cars brake hard, and the light of their lamps.
+/// </summary>
 public sealed class RaceEffects : Component
 {
     private const float Reach = 230;
 
     private SpotRenderer _spray = null!, _glows = null!, _pools = null!;
 
-    /// <summary>Cars that are shown, with their speed in metres a second and their distance from the middle of the road.</summary>
+    /// <summary>
+    /// The cars on screen, with their speed in metres per second
+    /// and their distance from the middle of the road in metres.
+    /// </summary>
     public List<(Transform Place, float Speed, float Aside, bool Headlamps)> Cars { get; } = [];
     public Camera? Camera { get; set; }
 
-    /// <summary>Speeds, smoke and places of the last frame, by car.</summary>
+    /// <summary>The speed, smoke and position of each car in the previous frame.</summary>
     private readonly Dictionary<Transform, (float Speed, float Smoke, Vector3 At)> _last = [];
 
     /// <summary>
-    /// How far the car whose effects are being made has moved since the
-    /// last frame. Its effects move along with it between two logic frames.
+    /// The movement, since the previous frame, of the car whose effects are being
+    /// added. The effects move along with the car between two logic frames.
     /// </summary>
     private Vector3 _carMovement;
 
@@ -31,7 +37,7 @@ public sealed class RaceEffects : Component
         (_glows.Glows, _pools.Glows, _pools.Flat) = (true, true, true);
     }
 
-    /// <summary>Call when the cars are gone.</summary>
+    /// <summary>Removes all cars and their effects.</summary>
     public void Forget()
     {
         Cars.Clear();
@@ -71,7 +77,7 @@ public sealed class RaceEffects : Component
             const float hard = 2.3f, fading = 0.86f, settles = 0.3f;
             var frames = Clock.SmoothDelta * 30;
             var (before, smoke, from) = _last.GetValueOrDefault(place, (speed, 0, at));
-            // A car that was put elsewhere has neither driven nor braked.
+            // A car that has moved by more than 30 m was placed there, so it has neither driven nor braked.
             if (Vector3.DistanceSquared(from, at) >= 900) (before, smoke, from) = (speed, 0, at);
             _carMovement = at - from;
             // Uneven frames make speeds uneven, too. They are smoothed, so that this doesn't look like braking.

@@ -141,7 +141,7 @@ public sealed class SessionTutorialInstance : IRaceOrders
         return true;
     }
 
-    /// <summary>Cuts to the car, because a camera flight to it would lead through stands and trees.</summary>
+    /// <summary>Switches the camera to this car at once, because a camera flight would lead through grandstands and trees.</summary>
     private void Follow(int car)
     {
         if (!App.IsActive() || App.instance.sessionCameraManager is not { } cameras || mTutorialStateControllers[car].vehicle is not { visualVehicle: { } figure } vehicle) return;

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>A smooth path through points. Distances along it are the sums of the straight distances between the points.</summary>
+/// <summary>A smooth path through points. Distances along the path are the sums of the straight distances between its points.</summary>
 public sealed class Spline
 {
     /// <summary>A point of the path, with what changes for a car that reaches it.</summary>
@@ -43,7 +43,7 @@ public sealed class Spline
     private ControlPoint Point(int index) => ControlPoints[Math.Clamp(index, 0, ControlPoints.Count - 1)];
 }
 
-/// <summary>Runs along a spline and tells which points it passes. It waits at the end.</summary>
+/// <summary>Moves along a spline, and reports each point that it passes. At the end it stays where it is.</summary>
 public sealed class SplineFollower
 {
     private int _passed = -1;

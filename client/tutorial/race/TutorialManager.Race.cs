@@ -37,7 +37,8 @@ public sealed partial class TutorialManager
     }
 
     /// <summary>
-    /// The index of the next guided race in the trial's calendar. While the player is on his way into a race, the index of that one.
+    /// The index of the next guided race in the trial's calendar. While
+    /// the player is on his way into a race, the index of that race.
     /// </summary>
     public int nextTrialRace => Game.instance.stateManager.isChangingState ? Game.instance.player.playerChampionshipData.raceIndex
         : Ahead().Any(row => GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.GoToRace2)) ? 0 : 2;

@@ -8,7 +8,7 @@ public sealed class TutorialFormulaEData
     [JsonPropertyName("I")] public string SpriteName = "";
 }
 
-/// <summary>The principals of the guest teams, and in which order they take their turn.</summary>
+/// <summary>The principals of the guest teams, and the order in which the teams take part.</summary>
 public sealed class TutorialTeamPrincipals
 {
     public List<string> Order = [];

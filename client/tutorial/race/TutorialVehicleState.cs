@@ -36,7 +36,7 @@ public sealed class TutorialVehiclePitState
     public int compoundIndex;
     public bool isFixingCondition;
 
-    /// <summary>Puts the stop's times into the car's data, so that the display shows it like any other stop.</summary>
+    /// <summary>Copies the stop's times into the car's data, so that the display shows the stop like any other.</summary>
     public void TriggerPitstop(RacingVehicle inVehicle)
     {
         var repair = isFixingCondition ? conditionTime : 0;

@@ -197,7 +197,8 @@ public sealed class TutorialVehicleStateController
         PathController.CalculatePreviousAndNextGate(road, position, ref previous, ref next, car);
         path.UpdateCurrentPath(path.currentPathType, previous);
         path.SetDistanceOnTrackPath01(position);
-        // The script starts the next lap some metres after the line, but on screen it has been counted at the line already: keep that one until then.
+        // On screen, the next lap is already counted at the line, but the script
+        // counts it some metres later. Until then, the number on screen stays.
         if (path.GetDistanceAlongTrackPath01() > .05f || car.vehicleData.currentLap != mLap + 1) car.vehicleData.currentLap = mLap;
     }
 

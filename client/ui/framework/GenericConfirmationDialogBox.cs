@@ -13,7 +13,10 @@ public class GenericConfirmationDialogBox : QuestionDialogBox
     /// <summary>Shows a notice with one button.</summary>
     public static void ShowMessage(string title, string text, string button, Action? then = null) => Free?.Show(null, null, then, button, text, title);
 
-    /// <summary>Tells the player why a button does nothing. The notice is about the current page, and closes with it.</summary>
+    /// <summary>
+    /// Tells the player why a button does nothing. The notice belongs
+    /// to the current page, and closes when the player leaves it.
+    /// </summary>
     public static void ShowReason(string title, string text, string button)
     {
         ShowMessage(title, text, button);

@@ -1,4 +1,4 @@
-/// <summary>Something that can show the figures of car 0 or 1.</summary>
+/// <summary>A widget that can show the values of the player's first or second car (index 0 or 1).</summary>
 public interface ICarStats
 {
     void Setup(int carIndex);

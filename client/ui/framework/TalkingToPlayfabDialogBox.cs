@@ -9,7 +9,10 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
         ui.Waiting();
     }
 
-    /// <summary>False, because the dialog is usually gone before it can be seen, and the page or dialog that follows has its own sound.</summary>
+    /// <summary>
+    /// Whether the dialog has a sound. It has none, because it is usually gone
+    /// before it can be seen, and the next page or dialog has its own sound.
+    /// </summary>
     public override bool isHeard => false;
 
     /// <summary>Closes after everything that can end the wait in this frame, and before the page below is refreshed.</summary>
@@ -26,7 +29,8 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// False as soon as the wait is over, even if the dialog hasn't closed yet, so that it doesn't block what the caller does next.
+    /// Whether the game is still waiting. False as soon as the wait is over, even if the
+    /// dialog hasn't closed yet, so that the dialog doesn't block what the caller does next.
     /// </summary>
     public override bool IsActive() => base.IsActive() && mPendingConditions.Exists(static waits => waits());
 

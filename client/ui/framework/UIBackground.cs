@@ -26,7 +26,7 @@ public sealed class UIBackground : UIElement
 
         // Darkens the top of the scene, so that titles in front of it stay readable.
         ui.Put("Veil", out _veil).Fill().Hidden();
-        // Touches have to reach the scene behind the veil, because the player can turn it.
+        // Touches pass through this shade, because the player can turn the scene behind it.
         _veil.CatchesTouches = false;
         _veil.Painter = static (canvas, rect) =>
         {

@@ -54,7 +54,10 @@ public class UIGame
     /// <summary>Shows the circuit behind the screens. <paramref name="cameraUsage"/> says which camera to use; null hides the circuit.</summary>
     public virtual void ShowCircuit(string? cameraUsage) { }
 
-    /// <summary>Switches the cameras of the race and of the studio on or off. Dialogs switch off those whose picture they cover.</summary>
+    /// <summary>
+    /// Switches the cameras of the race and of the studio on or off.
+    /// A dialog switches off the cameras whose picture it covers.
+    /// </summary>
     public virtual void SetCameras(bool session, bool cars) { }
 
     public virtual void NoteForCrashReports(string key, string value) { }

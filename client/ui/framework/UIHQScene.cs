@@ -30,7 +30,10 @@ public sealed class UIHQSceneManager
         mHeadquartersBackground.Get<FactoryScene>()?.LookAt(mHeadquartersBackground.GetCameraFocusPoint(), inResetCamera);
     }
 
-    /// <summary>Prepares the scene before a page shows it: builds the land, while other cores create the walls. Call until it returns true.</summary>
+    /// <summary>
+    /// Prepares the scene before a page shows it: builds the land, while the
+    /// walls are created in the background. Call this until it returns true.
+    /// </summary>
     /// <returns>Whether everything is ready.</returns>
     public bool Prepare()
     {
@@ -50,10 +53,10 @@ public sealed class UIHQSceneManager
     }
 }
 
-/// <summary>The buildings of the headquarters: an empty site, and one more piece for each level.</summary>
+/// <summary>The buildings of the headquarters: an empty site, and one more building for each level.</summary>
 public class HeadquartersBackground : Component
 {
-    /// <summary>The pieces of the headquarters, indexed by level. Entry 0 is the empty site.</summary>
+    /// <summary>The buildings of each level, the building sites, and the shadows. Entry 0 of the first array is the empty site.</summary>
     public Node[] hqLevels = [], hqUpgradingLevels = [], shadowLevels = [];
 
     public Vector3[] hqLevelCentres = [];

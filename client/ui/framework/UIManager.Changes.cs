@@ -5,7 +5,7 @@ public sealed class UIScreenNavData(UIScreen inScreen)
 {
     public readonly UIScreen screen = inScreen;
 
-    /// <summary>Restores what the page showed when this entry was made; null if the page always shows the same.</summary>
+    /// <summary>Restores the state in which the player left the page; null if the page always shows the same.</summary>
     public readonly Action? recall = inScreen.Remember();
 
     public bool IsEqual(UIScreenNavData? inNavigationData) => inNavigationData?.screen == screen;
@@ -75,7 +75,7 @@ public sealed partial class UIManager
 
         void Go()
         {
-            // While the page was loading, another change has begun, for instance to a race, or through a friend's link.
+            // Does nothing if another change has begun while this page was loading, for instance to a race, or through a friend's link.
             if (own < mBegun) return;
             if (GetScreen(inScreenType) is not { } screen)
             {
@@ -193,12 +193,13 @@ public sealed partial class UIManager
         ShowOverlay(from);
         for (var t = 0f; t < duration;)
         {
-            // A press during the fade makes it faster, because the player wants to get on. It doesn't reach the page while that can't be seen.
+            // A press during the fade makes it faster, because the player wants to
+            // go on. The press doesn't reach the page while the page can't be seen.
             mIsInHurry |= Input.Pressed;
             t += Clock.SmoothDelta * (mIsInHurry ? hurried : 1);
             ShowOverlay(ease(from, to, Math.Clamp(t / duration, 0, 1)), uncovers: to < from);
             yield return true;
-            // Another fade has begun, because the player has already gone on to the next page.
+            // Stops if another fade has begun, because the player has already gone on to the next page.
             if (own != mFades) yield break;
         }
         if (to == 0) screenFade.SetActive(false);
@@ -315,7 +316,7 @@ public sealed partial class UIManager
 
     private void RefreshWhatIsOld()
     {
-        // Not while the pointer is pressed, because what the player holds would slip away.
+        // Waits while the pointer is pressed, because a refresh would interrupt the player's drag or press.
         if (!mIsOutOfDate || IsHeld || Input.Down || !UIGame.Current.IsComplete) return;
         mIsOutOfDate = false;
         RefreshCurrentPage();

@@ -1,5 +1,6 @@
 /// <summary>
-/// Loads screens, in sets or one at a time. Begins to load, or starts, only one of them per frame, so that a loading bar keeps moving.
+/// Loads screens, in sets or one at a time. In each frame, only one of
+/// them begins to load or is started, so that a loading bar keeps moving.
 /// </summary>
 public sealed partial class UIManager
 {

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>A map that can be dragged, and moves to a place on request. On long distances, it zooms out on the way.</summary>
+/// <summary>A map that can be dragged, and that moves to a position on request. On long distances, it zooms out on the way.</summary>
 public class UIMapController : PointerTarget
 {
     public float lerpToPositionDuration = 1, yOffsetWhenZoomedOut = .05f, yOffset = .05f, yOffsetStartNode = .05f;
@@ -25,7 +25,7 @@ public class UIMapController : PointerTarget
     {
         mCurrentZoomLevel = initialZoom;
         scrollRect.Enabled = allowUserInput;
-        // Hidden until it has been moved to its first place.
+        // The map stays hidden until it has been moved to its first position.
         canvasGroup.Alpha = 0;
     }
 

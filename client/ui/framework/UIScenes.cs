@@ -16,7 +16,10 @@ public static class UIScenes
     private static Dictionary<string, Type> ClassesOf(Type type) => typeof(UIScenes).Assembly.GetTypes()
         .Where(t => t.IsSubclassOf(type) && !t.IsAbstract).ToDictionary(t => t.Name);
 
-    /// <summary>All screens that are pages. Those of the tutorial aren't: they lie over the pages.</summary>
+    /// <summary>
+    /// All screens that are pages. The screens of the tutorial
+    /// aren't pages, because they are shown in front of the pages.
+    /// </summary>
     public static IEnumerable<UIScreenType> Pages => Enum.GetValues<UIScreenType>().Where(type => type != UIScreenType.None && !UIManager.IsTutorialScreen(type));
 
     public static void Register()

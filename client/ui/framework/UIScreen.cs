@@ -6,14 +6,14 @@ public abstract class UIScreen : UIElement
     /// <summary>The title in the top bar. The log uses it as the screen's name, too.</summary>
     public string screenName = "";
 
-    /// <summary>The person with whose gender <see cref="screenName"/> has to agree; null if the page isn't about a person.</summary>
+    /// <summary>The person whose gender decides the form of <see cref="screenName"/>; null if the page isn't about a person.</summary>
     public virtual IPerson? spokenOf => null;
 
     /// <summary>What the navigation bars show on this page.</summary>
     public NavigationBarSettings navBarSettings = new();
     public UIBackground.Type backgroundType = UIBackground.Type.BackgroundVideo;
 
-    /// <summary>The view of the evening sky behind this page. Set by the page's layout.</summary>
+    /// <summary>The evening sky behind this page, as seen from one of several viewpoints. Set by the page's layout.</summary>
     public SkyArt.Evening evening = SkyArt.Evening.Usual;
 
     public bool ipadBackgroundActive = true;

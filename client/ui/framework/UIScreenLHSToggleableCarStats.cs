@@ -1,4 +1,4 @@
-/// <summary>Shows the figures of one of the two cars.</summary>
+/// <summary>A page that shows the values of one of the player's two cars.</summary>
 public class UIScreenLHSToggleableCarStats : UIScreen
 {
     public Toggle car1Toggle, car2Toggle;

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>A wipe that covers everything while the page changes below it.</summary>
+/// <summary>A wipe: a short animation that covers everything while the page changes below it.</summary>
 public abstract class UIScreenWipeBase : UIElement
 {
     private UIScreenType mTargetScreenType = UIScreenType.None;
@@ -28,7 +28,7 @@ public abstract class UIScreenWipeBase : UIElement
         }));
         mAnimator.DefaultState = "Sweep";
 
-        // The event has to be raised always, because the page must change even if the wipe is switched off halfway.
+        // The event is always raised, because the page must change even if the wipe is switched off halfway.
         mAnimator.At("Sweep", .5f, DoScreenChange, always: true);
     }
 
@@ -59,7 +59,7 @@ public abstract class UIScreenWipeBase : UIElement
 
     protected override void OnDeactivate()
     {
-        // If the page hasn't changed yet, the animator does that right after this call, and still needs the target.
+        // If the page hasn't changed yet, the target is kept, because the animator changes the page right after this call.
         if (mAnimator.Time >= .5f) Reset();
         mIsActive = false;
     }

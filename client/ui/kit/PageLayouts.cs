@@ -83,7 +83,7 @@ internal sealed class FittedNumeral : Component
     }
 }
 
-/// <summary>Hides the least important part of a panel in low windows.</summary>
+/// <summary>Hides the least important part of a panel if the window is low.</summary>
 internal sealed class DropsWhenLow : Component
 {
     /// <summary>The part that is hidden. This component belongs to the part's parent.</summary>
@@ -101,7 +101,7 @@ internal sealed class DropsWhenLow : Component
 
 public static class DropExtensions
 {
-    /// <summary>Hides this part of a panel in low windows.</summary>
+    /// <summary>Hides this part of a panel if the window is low.</summary>
     public static Placed Drops(this Placed placed)
     {
         placed.Node.Parent!.Add<DropsWhenLow>().What = placed.Node;
@@ -160,7 +160,7 @@ public sealed class Confetti : Graphic
     {
         if (!_sky.Celebrates) return;
 
-        // No pale colours: a pale piece behind a name would look like one of its letters.
+        // The confetti has no pale colours, because a pale piece behind a name would look like one of its letters.
         var team = _sky.Team;
         SkiaSharp.SKColor[] colours = [team.Primary, team.Tertiary, Theme.Mix(team.Secondary, Theme.Dark0, .6f), Theme.Amber];
         for (var i = 0; i < _pieces.Length; i++)

@@ -24,7 +24,8 @@ public static class Theme
     public static readonly SKColor Good = Hex("83D457"), Bad = Hex("F45353");
 
     /// <summary>
-    /// A paler red, because the normal one is hard to see against a sky, on a button under the pointer and in the smallest figures.
+    /// A paler red, because the normal one is hard to see against a
+    /// sky, on a button under the pointer, and in very small numbers.
     /// </summary>
     public static readonly SKColor PaleBad = Mix(Bad, Bone, .3f);
     public static readonly SKColor GoodOnBone = Hex("2B7430"), BadOnBone = Hex("BA1414");
@@ -74,7 +75,7 @@ public static class Theme
     /// <summary>Whether the colour is too light for bone text on it.</summary>
     public static bool IsLight(this SKColor colour) => Brightness(colour) > .25f;
 
-    /// <summary>The colour as a background for bone text: darkened if it is too light for that.</summary>
+    /// <summary>Returns a background colour for bone text: the same colour, or a darker one if it is too light for that.</summary>
     public static SKColor UnderBone(this SKColor colour)
     {
         const float max = .21f;
@@ -99,5 +100,5 @@ public static class Theme
     private static SKColor[] Table(string colours) => [.. colours.Split(' ').Select(Hex)];
 }
 
-/// <summary>One step of quality: its light, middle and deep colour, and how its name is written on bone.</summary>
+/// <summary>The colours of one step of quality: light, middle and deep, and the colour of its name on a bone background.</summary>
 public readonly record struct QualityColours(SKColor Light, SKColor Mid, SKColor Deep, SKColor OnBone);

@@ -2,7 +2,10 @@ using SkiaSharp;
 
 public sealed partial class Ui
 {
-    /// <summary>A button. One on each screen is the main one, in amber. Get at its text and icon with <c>Label</c> and <c>Icon</c>.</summary>
+    /// <summary>
+    /// A button. Each screen has one main button, in amber. Its text
+    /// and icon can be reached with <c>Label</c> and <c>Icon</c>.
+    /// </summary>
     public Placed Button(out Button button, string text = "", string icon = "", ButtonKind kind = ButtonKind.Normal, string after = "")
     {
         var placed = Put("Button", out button);
@@ -50,7 +53,7 @@ public sealed partial class Ui
         return placed.Size(64, 96);
     }
 
-    /// <summary>A button that buys something: its text is at the left, the price ("Price") at the right.</summary>
+    /// <summary>A button that buys something, with its text at the left and the price (the node "Price") at the right.</summary>
     public Placed Pay(out Button button, string text = "", bool main = false)
     {
         var placed = Put("Pay", out button);
@@ -108,7 +111,7 @@ public sealed partial class Ui
         return placed.Tall(40);
     }
 
-    /// <summary>A tab with a count after its name ("Count").</summary>
+    /// <summary>A tab with a number after its name (the node "Count").</summary>
     public Placed Tab(out Toggle toggle, string text, out Label count)
     {
         var placed = Tab(out toggle, text);

@@ -178,7 +178,7 @@ public sealed class ShopPage(Ui ui) : TabbedPage(ui)
     }
 }
 
-/// <summary>A page that is filled by one exhibit, such as a car.</summary>
+/// <summary>A page that is filled by one large object, such as a car.</summary>
 public sealed class ShowcasePage(Ui ui) : Page(ui)
 {
     /// <summary>The panel with facts at the right, only as high as its content.</summary>
@@ -216,7 +216,7 @@ public sealed class LadderPage(Ui ui) : Page(ui)
     }
 }
 
-/// <summary>A page with a table of places, names and figures. The player's own row is light.</summary>
+/// <summary>A page with a table of places, names and values. The player's own row is light.</summary>
 public sealed class TablePage(Ui ui) : TabbedPage(ui)
 {
     public Placed Rows<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 168, 336, 24);

@@ -9,7 +9,7 @@ public abstract class UIWalletBox : UIElement
     public abstract CurrencyType Currency { get; }
     protected abstract void Write();
 
-    /// <summary>Lays out a raised button, 40 high and as wide as its contents.</summary>
+    /// <summary>Lays out the box as a raised button, 40 high and as wide as its contents.</summary>
     protected Button LayBox(Ui ui, Action<Ui> content)
     {
         var button = ui.Node.Add<Button>();

@@ -112,7 +112,7 @@ public sealed class UINavigationBars : UIElement
 
     private UITopBar? Active => GetTopBar(mActiveTopBar);
 
-    // ---- Handed on to the bar that is shown ----
+    // ---- Passed on to the bar that is shown ----
 
     public void SetContinueActive(bool on) => Active?.SetContinueActive(on);
     public void SetContinueInteractable(bool on) => Active?.SetContinueInteractable(on);

@@ -88,7 +88,7 @@ public sealed class UITopBarPreRace : UITopBar
         ShowTimer();
     }
 
-    /// <summary>Shows the time that is left, except while the cars drive to the grid: a text takes its place.</summary>
+    /// <summary>Shows the time that is left. While the cars drive to the grid, a text is shown instead.</summary>
     private void ShowTimer()
     {
         if (!mShowTimers) return;

@@ -2,7 +2,7 @@ using Career;
 using Particle = UINavigationParticleEffects.ParticleType;
 
 /// <summary>
-/// The amount of one currency that the wallet shows, on all bars alike. It is the real balance,
+/// The amount of one currency, as all wallets on screen show it. It is the player's real balance,
 /// except while a change is being counted: a price is counted down before the backend has taken it,
 /// and a gain is counted up when its first icon has arrived. Several changes can be counted at once.
 /// </summary>
@@ -28,11 +28,11 @@ public sealed class WalletFigure(Func<int> has)
         return Count(-price, Particle.Count);
     }
 
-    /// <summary>Counts up a gain, which is in the wallet already, and may have been shown there.</summary>
+    /// <summary>Counts up a gain. The backend has already added it to the balance, so the wallet may have shown it before.</summary>
     /// <param name="to">The node to which the icons fly; null for their currency's box in the wallet.</param>
     public WalletCount Gain(int amount, Particle icon, Node from, Node? to = null)
     {
-        // This ends the flight of icons for an earlier gain, which count as arrived.
+        // Icons of an earlier gain that are still flying disappear, and count as arrived.
         UIManager.instance.navigationBars.particleEffects.EmitParticles(icon, from, to);
         mSum = Math.Min(mSum + amount, has());
         return Count(amount, icon);
@@ -71,7 +71,9 @@ public sealed class WalletFigure(Func<int> has)
         if (isSettled) Follow();
     }
 
-    /// <param name="gains">Whether gains are shown, too. If false, only a lower balance is shown, and gains are counted up later.</param>
+    /// <param name="gains">
+    /// Whether the amount may rise. If false, only a lower balance is shown, because gains are counted up later.
+    /// </param>
     public void Follow(bool gains = true) => mSum = gains ? has() : Math.Min(mSum, has());
 
     /// <summary>Ends all counting at once and shows the real balances.</summary>
@@ -83,7 +85,10 @@ public sealed class WalletFigure(Func<int> has)
     }
 }
 
-/// <summary>An amount that is being counted up or down in the wallet. A reward can show <see cref="Left"/>, so that it runs down meanwhile.</summary>
+/// <summary>
+/// A price or a gain that is being counted in the wallet. A reward can show
+/// <see cref="Left"/>, so that its own amount counts down at the same time.
+/// </summary>
 public sealed class WalletCount
 {
     private const float Delay = .55f, CURRENCY_LERP_TIME = 1.2f;

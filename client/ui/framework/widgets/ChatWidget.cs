@@ -1,7 +1,7 @@
 /// <summary>The chat of a match, in which the teams send each other smileys. The newest one is first.</summary>
 public class ChatWidget : UIElement
 {
-    /// <summary>How many of the last smileys are shown.</summary>
+    /// <summary>The number of smileys that are shown at the same time.</summary>
     private const int Shown = 3;
 
     public Button chatButton;
@@ -91,7 +91,7 @@ public class ChatWidget : UIElement
         chatSelectionWidget.SetActive(opens);
         playerChatEntryOptionsRoot.GetOrAdd<CanvasGroup>().Alpha = opens && Below == null ? 0 : 1;
         if (opens) return;
-        // Smileys that have almost faded away would only flash up again.
+        // Hides smileys that have almost faded away, because they would only flash up again.
         foreach (var said in mPlayerChatEntries)
             if (said.animator.Time > .7f) said.SetActive(false);
     }

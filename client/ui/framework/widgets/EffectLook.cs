@@ -7,7 +7,7 @@ public sealed class EffectLook : Graphic
 
     public UIMaterial? Material { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>The overlay of a picture, made when it is first asked for.</summary>
+    /// <summary>Returns the overlay of a picture. It is created when it is first needed.</summary>
     public static EffectLook On(Node picture)
     {
         var node = picture.Children.FirstOrDefault(child => child.Name == "Effect") ?? new Node("Effect", picture);

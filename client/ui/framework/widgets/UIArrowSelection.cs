@@ -1,4 +1,7 @@
-/// <summary>Lets the player choose one of a few values, with an arrow at each side. Dots show the position of the current one.</summary>
+/// <summary>
+/// Lets the player choose one of a few values, with an arrow at
+/// each side. Small bars show the position of the current one.
+/// </summary>
 public class UIArrowSelection : UIWidget
 {
     public Button incrementButton, decrementButton;

@@ -49,7 +49,7 @@ public class CarRenderWidget : UIElement
         Cars.carDisplay?.customizedCar.SetLivery(livery, true);
     }
 
-    /// <summary>Where the car is drawn. Null for the whole window, if this element makes way for the car.</summary>
+    /// <summary>The part of the window in which the car is drawn; null for the whole window, while this element is hidden.</summary>
     private System.Numerics.Vector4? Frame => Node.Active ? Rectangle : null;
 
     /// <summary>The rectangle in which the car is drawn, measured from the lower left corner of the window, as the camera needs it.</summary>

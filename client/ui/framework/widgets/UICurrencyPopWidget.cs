@@ -3,7 +3,7 @@ using Particle = UINavigationParticleEffects.ParticleType;
 
 /// <summary>
 /// Animates a payout into the wallet: icons fly there, while this amount counts
-/// down and the one in the wallet counts up. The caller is told when it is over.
+/// down and the amount in the wallet counts up. The caller is notified at the end.
 /// </summary>
 public sealed class UICurrencyPopWidget : UIElement
 {
@@ -63,7 +63,7 @@ public sealed class UICurrencyPopWidget : UIElement
         else if (mCount != null) SetCurrencyText(mCount.Left);
     }
 
-    /// <summary>Tells the caller that the payout is over, even if this element is hidden before its end.</summary>
+    /// <summary>Notifies the caller of the payout's end, even if this element is hidden before.</summary>
     protected override void OnDeactivate()
     {
         if (mCount != null) Finish();

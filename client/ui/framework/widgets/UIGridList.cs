@@ -1,4 +1,4 @@
-/// <summary>A pool of nodes made from one template, so that they can be reused.</summary>
+/// <summary>A pool of nodes made from one template. Nodes that aren't needed any more are returned to it and used again.</summary>
 public sealed class InstancePool
 {
     private readonly Template<UIElement> mTemplate;
@@ -33,7 +33,7 @@ public sealed class InstancePool
 
     public T GetInstance<T>() where T : class => GetInstance().Get<T>()!;
 
-    /// <summary>Hands out the unused instance that was returned last. If there is none, makes a new one.</summary>
+    /// <summary>Returns the unused instance that came back last. If there is none, creates a new one.</summary>
     public Node GetInstance()
     {
         if (mUnusedInstanceList.Count == 0)
@@ -51,7 +51,7 @@ public sealed class InstancePool
 
     public void ReturnInstance(Node obj)
     {
-        // Ignores nodes that this pool didn't hand out.
+        // Ignores nodes that don't come from this pool.
         if (!mUsedInstanceList.Remove(obj)) return;
         obj.SetActive(false);
         mUnusedInstanceList.Add(obj);
@@ -329,7 +329,8 @@ public sealed class UIRectCuller : Component
 }
 
 /// <summary>
-/// A long list that only has as many rows as can be seen. Derive one per kind of row: it says how a row shows its item.
+/// A long list that only has as many rows as can be seen. Each kind of
+/// row has a subclass, whose <c>Show</c> method fills a row with an item.
 /// </summary>
 public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement, new()
 {

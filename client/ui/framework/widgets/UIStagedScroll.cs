@@ -9,7 +9,7 @@ public class UIStagedScroll : Component
     private float mDefaultElatsticity, mTimer = float.MaxValue;
     private Vector2 mTargetPosition, mInitialPosition;
 
-    /// <summary>Whether it scrolls to the right instead of down.</summary>
+    /// <summary>Whether the view scrolls to the right instead of down.</summary>
     protected virtual bool Sideways => false;
 
     public bool IsAnimating => mTimer < mAnimTime;
@@ -78,7 +78,7 @@ public class UIStagedScrollHorizontal : UIStagedScroll
     public float GetTargetXPosition(Node target) => GetTargetPosition(target);
 }
 
-/// <summary>Snaps to the stage that was dragged into view, and says which one that is.</summary>
+/// <summary>Snaps to the stage that was dragged into view, and reports the index of that stage.</summary>
 public class UISnappingStagedScroll : UIStagedScroll
 {
     public delegate void OnSetTargetEvent(int index);

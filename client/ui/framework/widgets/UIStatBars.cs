@@ -2,15 +2,15 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// The colours of levels, from best to worst. None of them is red: that
-/// is for what does harm, and a weak skill or a small engine doesn't.
+/// The colours for levels such as a driver's skill. None of them is red,
+/// because red is for things that do harm, and a low level does none.
 /// </summary>
 public static class LevelColours
 {
-    /// <param name="value">0 to 1.</param>
+    /// <param name="value">The level, from 0 (the worst) to 1 (the best).</param>
     public static SKColor Of(float value) => UIConstants.GetBarColor(float.IsNaN(value) ? 0 : value);
 
-    /// <summary>The colour for a person's skill. All skills up to 40 have the same.</summary>
+    /// <summary>The colour for a person's skill, on a scale from 40 to 100.</summary>
     public static SKColor OfSkill(int value) => Of((value - 40) / 60f);
 }
 
@@ -213,7 +213,10 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         Colour(LevelColours.OfSkill(value));
     }
 
-    /// <summary>Sets the text that explains what changes the skill. It is shown after the skill's name while the pointer is over it.</summary>
+    /// <summary>
+    /// Sets the text that explains what changes the skill. While the
+    /// pointer is over the skill, this text is shown after its name.
+    /// </summary>
     /// <param name="sum">The sum of all changes. Its sign decides the direction of the arrow.</param>
     public void ExplainName(string changes, int sum)
     {
